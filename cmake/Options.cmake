@@ -1,0 +1,24 @@
+# ProjectOptions: how every source file of our own is compiled.
+add_library(ProjectOptions INTERFACE)
+target_compile_definitions(ProjectOptions INTERFACE
+    _WIN32_WINNT=0x0601 WINVER=0x0601 WIN32_LEAN_AND_MEAN NOMINMAX _CRT_SECURE_NO_WARNINGS)
+target_compile_options(ProjectOptions INTERFACE
+    -Wall -Wextra -Wno-missing-field-initializers
+    -fno-strict-aliasing # records are read in place from loaded packs
+    -gdwarf-4            # what Wine's crash backtraces can read
+    "-fmacro-prefix-map=${CMAKE_SOURCE_DIR}/=")
+
+if(CMAKE_SYSTEM_PROCESSOR STREQUAL i686)
+    # SSE, so that both builds calculate alike.
+    target_compile_options(ProjectOptions INTERFACE -msse2 -mfpmath=sse)
+else()
+    # Undefined behaviour stops the program at the faulting line. Packs align records to 4 bytes only.
+    target_compile_options(ProjectOptions INTERFACE
+        -fsanitize=undefined -fno-sanitize=alignment,vptr -fsanitize-undefined-trap-on-error)
+endif()
+
+add_link_options(-static)
+if(CMAKE_SYSTEM_PROCESSOR STREQUAL x86_64)
+    # Addresses that stored records hold have 32 bits: functions and static data must lie low.
+    add_link_options(-Wl,--image-base,0x10000000 -Wl,--disable-dynamicbase -Wl,--disable-high-entropy-va)
+endif()

@@ -1,0 +1,73 @@
+# The build is made of trees of object libraries: Game, Appkit, Installer, Registration. Object libraries,
+# because the game's libraries call each other in circles and no file may be dropped by the linker.
+
+# project_library(TREE NAME SOURCES file... [TESTS file...] [LIBRARIES system-library...])
+# Adds a folder to a tree. Every file is named, so that a lost one is noticed.
+function(project_library tree name)
+    cmake_parse_arguments(PARSE_ARGV 2 ARG "" "" "SOURCES;TESTS;LIBRARIES")
+    if(ARG_SOURCES)
+        add_library(${name} OBJECT ${ARG_SOURCES})
+        target_link_libraries(${name} PRIVATE ProjectOptions)
+        target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/code/libs
+            ${CMAKE_SOURCE_DIR}/code/apps)
+        set_property(GLOBAL APPEND PROPERTY ${tree}_OBJECTS $<TARGET_OBJECTS:${name}>)
+    endif()
+    set_property(GLOBAL APPEND PROPERTY ${tree}_LIBRARIES ${ARG_LIBRARIES})
+    list(TRANSFORM ARG_TESTS PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/)
+    set_property(GLOBAL APPEND PROPERTY ${tree}_TESTS ${ARG_TESTS})
+endfunction()
+
+function(game_library name)
+    project_library(Game ${name} ${ARGN})
+endfunction()
+
+# project_program(NAME TREES tree... SOURCES file... [CONSOLE]): an executable made of whole trees.
+function(project_program name)
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "CONSOLE" "" "TREES;SOURCES")
+    add_executable(${name} ${ARG_SOURCES})
+    if(NOT ARG_CONSOLE)
+        target_link_options(${name} PRIVATE -mwindows)
+    endif()
+    target_link_libraries(${name} PRIVATE ProjectOptions)
+    target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/code/libs
+        ${CMAKE_SOURCE_DIR}/code/apps)
+    foreach(tree ${ARG_TREES})
+        get_property(objects GLOBAL PROPERTY ${tree}_OBJECTS)
+        get_property(libraries GLOBAL PROPERTY ${tree}_LIBRARIES)
+        target_sources(${name} PRIVATE ${objects})
+        target_link_libraries(${name} PRIVATE ${libraries})
+    endforeach()
+endfunction()
+
+# test_program(NAME TREES tree...): a console program of the trees' tests, each test a ctest entry of its
+# own. A process for each test keeps the managers' global state of one test out of the next.
+function(test_program name)
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "TREES;TESTS_OF")
+    get_property(tests GLOBAL PROPERTY ${ARG_TESTS_OF}_TESTS)
+    if(NOT tests)
+        return()
+    endif()
+    project_program(${name} CONSOLE TREES ${ARG_TREES} SOURCES ${tests} ${CMAKE_SOURCE_DIR}/tests/support/TestMain.cpp)
+    target_link_libraries(${name} PRIVATE GoogleTest)
+    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 120 PROPERTIES TIMEOUT 120
+        WORKING_DIRECTORY ${CMAKE_BINARY_DIR})
+endfunction()
+
+# Called last: by then every folder has named its tests.
+function(add_test_programs)
+    if(NOT BUILD_TESTING)
+        return()
+    endif()
+    include(GoogleTest)
+    set(googletest /usr/src/googletest/googletest)
+    add_library(GoogleTest STATIC EXCLUDE_FROM_ALL ${googletest}/src/gtest-all.cc)
+    target_include_directories(GoogleTest SYSTEM PUBLIC ${googletest}/include PRIVATE ${googletest})
+
+    project_library(Game GameTestSupport TESTS tests/support/GameTests.cpp)
+    test_program(GameTests TREES Game TESTS_OF Game)
+    test_program(AppkitTests TREES Appkit TESTS_OF Appkit)
+    test_program(InstallerTests TREES Appkit Installer TESTS_OF Installer)
+    test_program(RegistrationTests TREES Appkit Registration TESTS_OF Registration)
+
+    add_subdirectory(${CMAKE_SOURCE_DIR}/tests)
+endfunction()

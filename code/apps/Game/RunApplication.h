@@ -1,0 +1,4 @@
+#pragma once
+
+// Runs start-up, the main loop and shutdown; returns the exit code.
+int RunApplication();

@@ -1,0 +1,6 @@
+#include "Game/RunApplication.h"
+
+int RunApplication()
+{
+    return 0;
+}

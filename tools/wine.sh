@@ -1,0 +1,22 @@
+#!/usr/bin/env bash
+# Runs a 64-bit Windows program: wine.sh PROGRAM.exe [ARGUMENTS]
+# The Wine prefix is WINEPREFIX, or one in the build folder that is made at the first use.
+set -euo pipefail
+top=$(cd "$(dirname "$0")/.." && pwd)
+export WINEPREFIX=${WINEPREFIX:-$top/build/wine}
+export WINEDLLOVERRIDES=${WINEDLLOVERRIDES:-"mscoree=;mshtml="} # else Wine looks for downloads
+export WINEDEBUG=${WINEDEBUG:--all}
+wine=$(dpkg -L wine64 | grep -m1 '/wine64$') # the plain "wine" prefers a 32-bit loader
+
+if [ ! -e "$WINEPREFIX/ready" ]; then
+    mkdir -p "$(dirname "$WINEPREFIX")"
+    (
+        flock 9
+        [ -e "$WINEPREFIX/ready" ] && exit
+        "$wine" wineboot -i
+        # Crashes end with a backtrace on the console, not with a dialog that nobody closes.
+        "$wine" reg add 'HKCU\Software\Wine\WineDbg' /v ShowCrashDialog /t REG_DWORD /d 0 /f
+        touch "$WINEPREFIX/ready"
+    ) 9>"$WINEPREFIX.lock" >/dev/null 2>&1
+fi
+exec "$wine" "$@"
