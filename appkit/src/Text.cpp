@@ -34,8 +34,9 @@ std::wstring Widen(std::string_view text, UINT codePage)
 std::string Narrow(std::wstring_view text, UINT codePage)
 {
     const int size = static_cast<int>(text.size());
-    std::string narrow(WideCharToMultiByte(codePage, 0, text.data(), size, nullptr, 0, nullptr, nullptr), '\0');
-    WideCharToMultiByte(codePage, 0, text.data(), size, narrow.data(), static_cast<int>(narrow.size()), nullptr,
-                        nullptr);
+    std::string narrow(WideCharToMultiByte(codePage, 0, text.data(), size, nullptr, 0, nullptr, nullptr),
+                       '\0');
+    WideCharToMultiByte(codePage, 0, text.data(), size, narrow.data(), static_cast<int>(narrow.size()),
+                        nullptr, nullptr);
     return narrow;
 }

@@ -46,7 +46,15 @@ Result EmptyFunction(Args...)
 }
 
 template<class Result, class... Args>
+Result EmptyVariadicFunction(Args..., ...)
+{
+    return Result();
+}
+
+template<class Result, class... Args>
 using FunctionPointer = Result (*)(Args...);
+template<class Result, class... Args>
+using VariadicFunctionPointer = Result (*)(Args..., ...);
 }
 
 struct NullFunction
@@ -55,6 +63,11 @@ struct NullFunction
     constexpr operator Detail::FunctionPointer<Result, Args...>() const
     {
         return &Detail::EmptyFunction<Result, Args...>;
+    }
+    template<class Result, class... Args>
+    constexpr operator Detail::VariadicFunctionPointer<Result, Args...>() const
+    {
+        return &Detail::EmptyVariadicFunction<Result, Args...>;
     }
 };
 inline constexpr NullFunction NullFunc;

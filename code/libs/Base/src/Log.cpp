@@ -39,7 +39,8 @@ int DefaultAssert(const char* file, int line)
 {
     char number[16];
     snprintf(number, sizeof number, "%d", line);
-    for (const char* piece : { "*** ASSERT IN FILE ", file, " AT LINE ", static_cast<const char*>(number), " ***\n" })
+    for (const char* piece :
+         { "*** ASSERT IN FILE ", file, " AT LINE ", static_cast<const char*>(number), " ***\n" })
         OutputDebugStringA(piece);
     if (IsDebuggerPresent())
         DebugBreak();

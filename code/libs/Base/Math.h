@@ -1,0 +1,149 @@
+#pragma once
+
+#include <cstdint>
+
+// Rows are vectors multiplied from the left: p' = p * M. Angles are radians, times seconds.
+
+struct Vec3
+{
+    float x;
+    float y;
+    float z;
+
+    constexpr Vec3 operator+(const Vec3& v) const { return { x + v.x, y + v.y, z + v.z }; }
+    constexpr Vec3 operator-(const Vec3& v) const { return { x - v.x, y - v.y, z - v.z }; }
+    constexpr Vec3 operator-() const { return { -x, -y, -z }; }
+    constexpr Vec3 operator*(float s) const { return { x * s, y * s, z * s }; }
+    constexpr Vec3& operator+=(const Vec3& v) { return *this = *this + v; }
+    constexpr Vec3& operator-=(const Vec3& v) { return *this = *this - v; }
+    constexpr Vec3& operator*=(float s) { return *this = *this * s; }
+    constexpr bool operator==(const Vec3&) const = default;
+
+    constexpr float Dot(const Vec3& v) const { return x * v.x + y * v.y + z * v.z; }
+    constexpr Vec3 Cross(const Vec3& v) const
+    {
+        return { y * v.z - z * v.y, z * v.x - x * v.z, x * v.y - y * v.x };
+    }
+    constexpr float LengthSquared() const { return Dot(*this); }
+    float Length() const;
+
+    bool IsZero() const; // exactly
+    // A zero vector becomes (0, 1, 0). Returns the former length.
+    float Normalize();
+    Vec3 Normalized() const;
+
+    // Turns the other way than MatrixFromQuat does for the same axis and angle: callers rely on it.
+    static void RotateAroundAxis(const Vec3& axis, Vec3* v, float angle);
+};
+
+struct Vec4
+{
+    float x;
+    float y;
+    float z;
+    float w;
+};
+
+struct Quat
+{
+    float x;
+    float y;
+    float z;
+    float w;
+};
+inline constexpr Quat QuatIdentity = { 0, 0, 0, 1 };
+
+// Rows: right, up, forward, translation; the last column of a transform is (0, 0, 0, 1).
+struct Matrix44
+{
+    float m[4][4];
+
+    constexpr Vec3 GetRow(int row) const { return { m[row][0], m[row][1], m[row][2] }; }
+    constexpr void SetRow(int row, const Vec3& v)
+    {
+        m[row][0] = v.x;
+        m[row][1] = v.y;
+        m[row][2] = v.z;
+    }
+    constexpr Vec3 GetTranslation() const { return GetRow(3); }
+    constexpr void SetTranslation(const Vec3& v) { SetRow(3, v); }
+    constexpr bool operator==(const Matrix44&) const = default;
+
+    Matrix44 operator*(const Matrix44& right) const;
+    Vec3 TransformPoint(const Vec3& point) const;
+    Vec3 TransformDirection(const Vec3& direction) const; // without the translation
+    Vec4 Transform(const Vec4& v) const;
+};
+inline constexpr Matrix44 MatrixIdentity = {
+    { { 1, 0, 0, 0 }, { 0, 1, 0, 0 }, { 0, 0, 1, 0 }, { 0, 0, 0, 1 } }
+};
+
+// The square root, calculated in double.
+float SqrtF(float value);
+
+Quat QuatFromAxisAngle(const Vec3& axis, float angle);
+Quat QuatMultiply(const Quat& first, const Quat& second); // the rotation `first`, then `second`
+void QuatFromMatrix(const Matrix44& matrix, Quat* out);
+// `from` at t = 0, `to` at t = 1, along the shorter arc; not normalised.
+void QuatSlerp(const Quat& to, const Quat& from, Quat* out, float t);
+
+void MatrixFromQuat(Matrix44* out, const Quat& rotation);
+void MatrixFromQuatPos(Matrix44* out, const Quat& rotation, const Vec3& position);
+// These leave the fourth column and the translation as they are.
+void MatrixSetRotationFromQuat(Matrix44* matrix, const Quat& rotation);
+void MatrixSetRotationX(Matrix44* matrix, float angle);
+void MatrixSetRotationZ(Matrix44* matrix, float angle);
+void MatrixRotationX(Matrix44* out, float angle);
+void MatrixTranspose(Matrix44* out, const Matrix44& matrix);
+// For a rotation with a translation only.
+void MatrixInvertOrthonormal(Matrix44* out, const Matrix44& matrix);
+// False, and out untouched, for a matrix without an inverse.
+bool MatrixInvert(Matrix44* out, const Matrix44& matrix);
+
+// Where a world point lies on the screen, in pixels, y downwards; out->z is the depth in front of the camera.
+// False, and out untouched, for a point outside the view, unless forced.
+bool WorldToScreen(const Matrix44& projection, const Matrix44& view, Vec3* out, const Vec3& point,
+                   bool force);
+
+// A camera or object path as it lies in level data.
+struct KeyTrackKey
+{
+    Quat m_rotation;
+    Vec3 m_position;
+    float m_unused;
+    float m_value;
+    std::uint32_t m_step; // hold the key before, without blending into this one
+};
+static_assert(sizeof(KeyTrackKey) == 40);
+
+struct KeyTrackSample
+{
+    Quat m_rotation;
+    Vec3 m_position;
+    float m_value;
+    bool m_stepped;
+};
+
+// t runs from 0 to 1 over the whole track.
+void SampleKeyTrack(KeyTrackSample* out, const KeyTrackKey* keys, std::uint32_t keyCount, float t);
+
+// All draw from the C runtime's one generator, which the game seeds at each start: main thread only.
+float RandFloat(float a, float b);
+int RandInt(int high, int low); // the high end first; anything else gives `low`
+inline int RandIntBetween(int low, int high)
+{
+    return RandInt(high, low);
+}
+bool RandChance(float probability);
+
+// An affine matrix taken apart: translation, sign, rotation, and a stretch by `scale` along the axes that
+// `stretchRotation` turns to.
+struct AffineParts
+{
+    Vec4 m_translation;
+    Quat m_rotation;
+    Quat m_stretchRotation;
+    Vec4 m_scale;
+    float m_sign; // -1 when the matrix mirrors
+};
+void DecomposeMatrix(const Matrix44& matrix, AffineParts* out);

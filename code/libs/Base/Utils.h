@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+// The index of the highest set bit; -1 for 0.
+int HighestBitIndex(std::uint32_t value);
+
+// The 16 bits of a half float, as the particle vertices hold them. Rounds towards zero; the sign survives
+// only for values that a half can hold.
+std::uint16_t FloatToHalf(float value);
+
+// An angle in degrees, in [0, 360).
+float WrapAngle360(float degrees);
+
+// Text copies into a buffer of `count` characters, which is always terminated. The first two return the
+// characters copied, the last the destination.
+std::size_t WidenStrN(std::size_t count, wchar_t* destination, const char* source);
+std::size_t WStrCopyN(std::size_t count, wchar_t* destination, const wchar_t* source);
+wchar_t* WStrCatN(wchar_t* destination, std::size_t count, const wchar_t* source);
