@@ -19,4 +19,9 @@ if [ ! -e "$WINEPREFIX/ready" ]; then
         touch "$WINEPREFIX/ready"
     ) 9>"$WINEPREFIX.lock" >/dev/null 2>&1
 fi
+if [ "${1:-}" = wineboot ]; then
+    # Started without a display, the desktop has no windows for as long as programs follow each other in it.
+    "$wine" "$@"
+    exec timeout 10 wineserver -w
+fi
 exec "$wine" "$@"
