@@ -1,0 +1,33 @@
+#pragma once
+
+#include <compare>
+#include <string>
+#include <string_view>
+
+// Up to three letters of a language code. "???" means that none was given; an empty code was given as such.
+class LangCode
+{
+public:
+    LangCode() = default;
+    explicit LangCode(std::wstring_view text);
+
+    // The letters, each in its low byte.
+    std::wstring Text() const;
+
+    bool operator==(const LangCode&) const = default;
+    auto operator<=>(const LangCode&) const = default;
+
+    // The code whose page script serves for this one; the code itself unless a mapping was added.
+    static LangCode Map(LangCode code);
+    static void AddMapping(LangCode from, LangCode to);
+
+private:
+    char m_letters[3] = { '?', '?', '?' };
+};
+
+// The language of the page script that the wizard runs: "EN" until start-up sets it.
+LangCode GetInterfaceLanguage();
+void SetInterfaceLanguage(LangCode code);
+
+// Windows' abbreviated name of the user's language, in capitals: ENU, DEU, FRB.
+LangCode GetUserLanguage();
