@@ -1,0 +1,14 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+// The whole file as bytes; no value when it cannot be opened or read. Others may use it meanwhile.
+std::optional<std::string> ReadWholeFile(const std::wstring& path);
+
+// Replaces the file, or creates it. After a failure (false) the old content may be gone.
+bool WriteWholeFile(const std::wstring& path, std::string_view bytes);
+
+// The folder of the running program, without a backslash at its end.
+std::wstring ProgramFolder();

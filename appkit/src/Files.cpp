@@ -1,0 +1,45 @@
+#include "appkit/Files.h"
+
+#include <windows.h>
+
+std::optional<std::string> ReadWholeFile(const std::wstring& path)
+{
+    const HANDLE file = CreateFileW(path.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr,
+                                    OPEN_EXISTING, FILE_FLAG_SEQUENTIAL_SCAN, nullptr);
+    if (file == INVALID_HANDLE_VALUE)
+        return std::nullopt;
+    std::optional<std::string> bytes(std::in_place);
+    char part[0x10000];
+    DWORD count = 0;
+    bool isRead;
+    while ((isRead = ReadFile(file, part, sizeof part, &count, nullptr)) && count > 0)
+        bytes->append(part, count);
+    CloseHandle(file);
+    if (!isRead)
+        return std::nullopt;
+    return bytes;
+}
+
+bool WriteWholeFile(const std::wstring& path, std::string_view bytes)
+{
+    const HANDLE file = CreateFileW(path.c_str(), GENERIC_WRITE, FILE_SHARE_READ, nullptr, CREATE_ALWAYS,
+                                    FILE_ATTRIBUTE_NORMAL, nullptr);
+    if (file == INVALID_HANDLE_VALUE)
+        return false;
+    DWORD written = 0;
+    const bool isWritten =
+        WriteFile(file, bytes.data(), static_cast<DWORD>(bytes.size()), &written, nullptr) &&
+        written == bytes.size();
+    return CloseHandle(file) && isWritten;
+}
+
+std::wstring ProgramFolder()
+{
+    std::wstring path(MAX_PATH, L'\0');
+    DWORD length;
+    while ((length = GetModuleFileNameW(nullptr, path.data(), static_cast<DWORD>(path.size()))) ==
+           path.size())
+        path.resize(path.size() * 2);
+    path.resize(length);
+    return path.substr(0, path.rfind(L'\\'));
+}
