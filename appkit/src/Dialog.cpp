@@ -51,6 +51,13 @@ const DLGTEMPLATE* FindLayout(const wchar_t* name)
 {
     return reinterpret_cast<const DLGTEMPLATE*>(LoadData(MAKEINTRESOURCEW(5 /* RT_DIALOG */), name).data());
 }
+
+BOOL CALLBACK AddIfUsable(HWND window, LPARAM list)
+{
+    if (IsWindowVisible(window) && IsWindowEnabled(window))
+        reinterpret_cast<std::vector<HWND>*>(list)->push_back(window);
+    return TRUE;
+}
 }
 
 bool Dialog::Create(const wchar_t* name, HWND parent)
@@ -83,15 +90,7 @@ int Dialog::RunModal(const DialogTemplate& layout, HWND owner)
 int Dialog::RunModal(const DLGTEMPLATE* layout, HWND owner)
 {
     std::vector<HWND> switchedOff;
-    EnumThreadWindows(
-        GetCurrentThreadId(),
-        [](HWND window, LPARAM list) -> BOOL
-        {
-            if (IsWindowVisible(window) && IsWindowEnabled(window))
-                reinterpret_cast<std::vector<HWND>*>(list)->push_back(window);
-            return TRUE;
-        },
-        reinterpret_cast<LPARAM>(&switchedOff));
+    EnumThreadWindows(GetCurrentThreadId(), AddIfUsable, reinterpret_cast<LPARAM>(&switchedOff));
     for (const HWND window : switchedOff)
         EnableWindow(window, FALSE);
 
