@@ -13,23 +13,38 @@ std::int32_t NameHash(const char* text);
 struct NameKey
 {
     static constexpr std::int32_t InlineTag = -1; // the first word holds up to 3 characters itself
+    static constexpr int MaxIndices = 8;
 
     Ptr32<const char> m_pText;
     std::int32_t m_tag = 0; // 0 for a plain name; other tags tell array items apart
 
-    // An empty text is stored as no text.
-    static NameKey Make(const char* text) { return MakeWithTag(text, 0); }
-    static NameKey MakeWithTag(const char* text, std::int32_t tag);
+    NameKey() = default;
+    // An empty text is stored as no text. Not explicit: readers of level data pass plain names.
+    NameKey(const char* text) : NameKey(text, 0) {}
+    NameKey(const char* text, std::int32_t tag) : m_pText(text && *text ? text : nullptr), m_tag(tag) {}
+
+    static NameKey Make(const char* text) { return NameKey(text); }
+    static NameKey MakeWithTag(const char* text, std::int32_t tag) { return NameKey(text, tag); }
+    // The key of an array item: readers walk the items from 0 until one is missing.
+    static NameKey MakeIndexed(const char* text, int index) { return MakeIndexed(text, &index, 1); }
+    // An item of nested arrays, up to 8 deep, the outermost index first; a negative index ends the list.
+    static NameKey MakeIndexed(const char* text, const int* indices, int maxCount = MaxIndices);
 
     bool IsEqual(const NameKey& other) const;
     bool operator==(const NameKey& other) const { return IsEqual(other); }
 
+    // Level data uses "None" and "none" for a name that names nothing.
+    bool IsNone() const;
+
     // Never null.
     const char* GetText() const;
+    // In the manner of strncpy: a text that fills the length has no terminator.
+    void CopyText(char* out, int length) const;
 };
 static_assert(sizeof(NameKey) == 8);
 
 // A dictionary from texts to indices, and back. Case counts. Not locked: its owner guards it.
+// Loaded records keep room for one, which Init fills without looking at what is there.
 class NameTable
 {
 public:
@@ -51,6 +66,8 @@ public:
     void Init(const char* tag, MemHeapId heap, std::int32_t firstBlockSize, std::int32_t laterBlockSize,
               std::int32_t indexCapacity, std::int32_t indexGrowth);
     void Free();
+    // Empty again, with its own settings.
+    void Clear();
 
     // Returns the index, or -1 when it is in use already.
     std::int32_t Insert(const char* text, std::int32_t index);
@@ -78,11 +95,14 @@ private:
     std::int32_t m_count = 0;
     std::int32_t m_nextFreeIndex = 0;
     std::int32_t m_indexCapacity = 0;
-    Ptr32<Entry>* m_pBuckets = nullptr;
-    StringBlock* m_pBlock = nullptr;
-    const char** m_pIndex = nullptr;
-    const char* m_pTag = nullptr;
+    Ptr32<Ptr32<Entry>> m_pBuckets;
+    Ptr32<StringBlock> m_pBlock;
+    Ptr32<Ptr32<const char>> m_pIndex;
+    Ptr32<const char> m_pTag;
     MemHeapId m_heap = HEAP_INTERNAL;
+    std::int32_t m_firstBlockSize = 0;
     std::int32_t m_laterBlockSize = 0;
+    std::int32_t m_initialIndexCapacity = 0;
     std::int32_t m_indexGrowth = 0;
 };
+static_assert(sizeof(NameTable) == 48);

@@ -27,6 +27,13 @@ public:
     // The stored word itself, as relocations and saved forms see it.
     std::uint32_t GetAddress() const { return m_address; }
 
+    // Data files hold the distance from the field itself to its target, 0 for none. Once, at load.
+    void Relocate()
+    {
+        if (m_address != 0)
+            m_address += static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(this));
+    }
+
 private:
     std::uint32_t m_address = 0;
 };

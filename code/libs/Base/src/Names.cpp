@@ -13,12 +13,14 @@ std::int32_t NameHash(const char* text)
     return hash & 0x7FFFFFFF;
 }
 
-NameKey NameKey::MakeWithTag(const char* text, std::int32_t tag)
+NameKey NameKey::MakeIndexed(const char* text, const int* indices, int maxCount)
 {
-    NameKey key;
-    key.m_pText = text && *text ? text : nullptr;
-    key.m_tag = tag;
-    return key;
+    // The indices are digits of base 300, below a count of them.
+    std::uint32_t depth = 0;
+    std::uint32_t digits = 0;
+    for (int i = 0; i < maxCount && indices[i] >= 0; ++i, ++depth)
+        digits = digits * 300 + indices[i];
+    return NameKey(text, static_cast<std::int32_t>(depth * 0x10000000 + digits));
 }
 
 bool NameKey::IsEqual(const NameKey& other) const
@@ -32,11 +34,25 @@ bool NameKey::IsEqual(const NameKey& other) const
     return strcmp(m_pText, other.m_pText) == 0;
 }
 
+bool NameKey::IsNone() const
+{
+    if (!m_pText)
+        return true;
+    if (m_tag == InlineTag)
+        return false;
+    return !*m_pText || strcmp(m_pText, "None") == 0 || strcmp(m_pText, "none") == 0;
+}
+
 const char* NameKey::GetText() const
 {
     if (m_tag == InlineTag)
         return reinterpret_cast<const char*>(&m_pText);
     return m_pText ? m_pText.Get() : "";
+}
+
+void NameKey::CopyText(char* out, int length) const
+{
+    strncpy(out, GetText(), length);
 }
 
 struct NameTable::Entry
@@ -78,23 +94,30 @@ static NameTable::StringBlock* AddBlock(std::int32_t capacity, NameTable::String
     return block;
 }
 
+static Ptr32<const char>* AllocIndex(std::int32_t capacity, const char* tag, MemHeapId heap)
+{
+    return static_cast<Ptr32<const char>*>(
+        MemMgr::Alloc(16, capacity * sizeof(Ptr32<const char>), tag, heap));
+}
+
 void NameTable::Init(const char* tag, MemHeapId heap, std::int32_t firstBlockSize,
                      std::int32_t laterBlockSize, std::int32_t indexCapacity, std::int32_t indexGrowth)
 {
     *this = NameTable();
     m_pTag = tag;
     m_heap = heap;
+    m_firstBlockSize = firstBlockSize;
     m_laterBlockSize = laterBlockSize;
-    m_indexCapacity = indexCapacity;
+    m_indexCapacity = m_initialIndexCapacity = indexCapacity;
     m_indexGrowth = indexGrowth;
     m_pBuckets = static_cast<Ptr32<Entry>*>(MemMgr::Alloc(16, BucketCount * sizeof(Ptr32<Entry>), tag, heap));
-    std::fill_n(m_pBuckets, BucketCount, Ptr32<Entry>());
+    std::fill_n(m_pBuckets.Get(), BucketCount, Ptr32<Entry>());
     if (firstBlockSize > 0)
         m_pBlock = AddBlock(firstBlockSize, nullptr, tag, heap);
     if (indexCapacity > 0)
     {
-        m_pIndex = static_cast<const char**>(MemMgr::Alloc(16, indexCapacity * sizeof(char*), tag, heap));
-        std::fill_n(m_pIndex, indexCapacity, nullptr);
+        m_pIndex = AllocIndex(indexCapacity, tag, heap);
+        std::fill_n(m_pIndex.Get(), indexCapacity, Ptr32<const char>());
     }
 }
 
@@ -110,6 +133,14 @@ void NameTable::Free()
         MemMgr::Free(block, m_heap);
     }
     *this = NameTable();
+}
+
+void NameTable::Clear()
+{
+    const NameTable settings = *this;
+    Free();
+    Init(settings.m_pTag, settings.m_heap, settings.m_firstBlockSize, settings.m_laterBlockSize,
+         settings.m_initialIndexCapacity, settings.m_indexGrowth);
 }
 
 std::int32_t NameTable::Insert(const char* text, std::int32_t index)
@@ -143,9 +174,8 @@ void NameTable::GrowIndex(std::int32_t index)
     std::int32_t capacity = m_indexCapacity;
     while (capacity <= index)
         capacity += std::max(m_indexGrowth, 1);
-    const char** texts =
-        static_cast<const char**>(MemMgr::Alloc(16, capacity * sizeof(char*), m_pTag, m_heap));
-    std::fill(std::copy_n(m_pIndex, m_indexCapacity, texts), texts + capacity, nullptr);
+    Ptr32<const char>* texts = AllocIndex(capacity, m_pTag, m_heap);
+    std::fill(std::copy_n(m_pIndex.Get(), m_indexCapacity, texts), texts + capacity, Ptr32<const char>());
     if (m_pIndex)
         MemMgr::Free(m_pIndex, m_heap);
     m_pIndex = texts;
@@ -179,7 +209,7 @@ void NameTable::TakeSnapshot(Snapshot* out) const
     out->m_nextFreeIndex = m_nextFreeIndex;
     out->m_pBlock = m_pBlock;
     out->m_blockUsed = m_pBlock ? m_pBlock->m_used : 0;
-    std::copy_n(m_pBuckets, BucketCount, out->m_buckets);
+    std::copy_n(m_pBuckets.Get(), BucketCount, out->m_buckets);
 }
 
 void NameTable::Restore(const Snapshot& snapshot)
@@ -194,9 +224,9 @@ void NameTable::Restore(const Snapshot& snapshot)
         m_pBlock->m_used = snapshot.m_blockUsed;
     m_count = snapshot.m_count;
     m_nextFreeIndex = snapshot.m_nextFreeIndex;
-    std::copy_n(snapshot.m_buckets, BucketCount, m_pBuckets);
+    std::copy_n(snapshot.m_buckets, BucketCount, m_pBuckets.Get());
     if (m_pIndex)
-        std::fill(m_pIndex + m_nextFreeIndex, m_pIndex + m_indexCapacity, nullptr);
+        std::fill(m_pIndex + m_nextFreeIndex, m_pIndex + m_indexCapacity, Ptr32<const char>());
 }
 
 std::int32_t NameTable::GetSaveSize() const
