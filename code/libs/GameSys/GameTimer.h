@@ -55,8 +55,8 @@ struct GameTimer
     void Resume(); // the time away is not counted
     void Update();
     void Advance(std::uint64_t microseconds);
-    // Forgets the time since the last step and clears the step values: for frames that no game time passes
-    // in.
+    // For frames that no game time passes in: forgets the time since the last step, clears the step values,
+    // and starts a clock that was not resumed yet.
     void ResetStep();
 };
 
