@@ -16,4 +16,5 @@ add_library(XmlRpcEpi STATIC EXCLUDE_FROM_ALL
     ${CMAKE_SOURCE_DIR}/cmake/iconv/iconv.c)
 target_include_directories(XmlRpcEpi SYSTEM PUBLIC ${xmlrpc} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/iconv)
 target_compile_options(XmlRpcEpi PRIVATE -w)
+target_compile_definitions(XmlRpcEpi PRIVATE _POSIX_THREAD_SAFE_FUNCTIONS) # gmtime_r
 target_link_libraries(XmlRpcEpi PUBLIC Expat)

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <functional>
+#include <windows.h>
+#include <wininet.h>
+
+// The functions of WININET.DLL that Internet users of the wizard need. It is bound at run time, so that the
+// wizard starts on machines without it.
+struct WinInetFunctions
+{
+    decltype(&::InternetAttemptConnect) InternetAttemptConnect;
+    decltype(&::InternetCloseHandle) InternetCloseHandle;
+    decltype(&::InternetReadFile) InternetReadFile;
+    decltype(&::InternetOpenUrlW) InternetOpenUrlW;
+    decltype(&::InternetGetConnectedState) InternetGetConnectedState;
+    decltype(&::InternetSetOptionW) InternetSetOptionW;
+    decltype(&::InternetQueryOptionW) InternetQueryOptionW;
+    decltype(&::InternetOpenW) InternetOpenW;
+    decltype(&::InternetSetStatusCallback) InternetSetStatusCallback;
+    decltype(&::HttpQueryInfoW) HttpQueryInfoW;
+    decltype(&::InternetConnectW) InternetConnectW;
+    decltype(&::HttpOpenRequestW) HttpOpenRequestW;
+    decltype(&::HttpSendRequestW) HttpSendRequestW;
+    decltype(&::InternetGoOnline) InternetGoOnline;
+    decltype(&::InternetErrorDlg) InternetErrorDlg;
+    decltype(&::InternetCrackUrlW) InternetCrackUrlW;
+};
+
+// All null until LoadWinInet has answered true. Sessions are opened in synchronous mode.
+extern WinInetFunctions g_winInet;
+
+// False when the library or one of its functions is missing; the next call then tries again. Any thread.
+bool LoadWinInet();
+
+// Whether the user has told Windows to stay off the Internet.
+bool IsUserOffline();
+
+// Waits for the event while the window thread handles its messages. False as soon as the user cancels.
+bool WaitForFlag(HANDLE flag);
+
+// Runs `work`, which may block, on a thread of its own, and waits as above. After a cancel (false) the work
+// still goes on, so it must own all that it uses.
+bool RunInBackground(std::function<void()> work);

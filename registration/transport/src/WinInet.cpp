@@ -1,0 +1,84 @@
+#include "registration/transport/WinInet.h"
+
+#include "registration/wizard/Backgrounder.h"
+
+#include <memory>
+#include <mutex>
+#include <thread>
+
+WinInetFunctions g_winInet;
+
+namespace
+{
+template<class Function>
+bool Bind(HMODULE library, Function& function, const char* name)
+{
+    function = reinterpret_cast<Function>(reinterpret_cast<void*>(GetProcAddress(library, name)));
+    return function != nullptr;
+}
+}
+
+bool LoadWinInet()
+{
+    static std::mutex s_mutex;
+    static bool s_isAvailable = false;
+
+    const std::lock_guard lock(s_mutex);
+    if (s_isAvailable)
+        return true;
+    const HMODULE library = LoadLibraryW(L"WININET");
+    if (!library)
+        return false;
+
+    WinInetFunctions found;
+#define BIND(name) Bind(library, found.name, #name)
+    s_isAvailable = BIND(InternetAttemptConnect) && BIND(InternetCloseHandle) && BIND(InternetReadFile) &&
+                    BIND(InternetOpenUrlW) && BIND(InternetGetConnectedState) && BIND(InternetSetOptionW) &&
+                    BIND(InternetQueryOptionW) && BIND(InternetOpenW) && BIND(InternetSetStatusCallback) &&
+                    BIND(HttpQueryInfoW) && BIND(InternetConnectW) && BIND(HttpOpenRequestW) &&
+                    BIND(HttpSendRequestW) && BIND(InternetGoOnline) && BIND(InternetErrorDlg) &&
+                    BIND(InternetCrackUrlW);
+#undef BIND
+    if (s_isAvailable)
+        g_winInet = found;
+    else
+        FreeLibrary(library);
+    return s_isAvailable;
+}
+
+bool IsUserOffline()
+{
+    if (!LoadWinInet())
+        return false;
+    DWORD state = 0;
+    DWORD size = sizeof state;
+    return g_winInet.InternetQueryOptionW(nullptr, INTERNET_OPTION_CONNECTED_STATE, &state, &size) &&
+           (state & INTERNET_STATE_DISCONNECTED_BY_USER);
+}
+
+bool WaitForFlag(HANDLE flag)
+{
+    constexpr DWORD TickMilliseconds = 100; // how often the status dialog's icon may change
+    for (;;)
+    {
+        if (Backgrounder::Pump())
+            return false;
+        if (MsgWaitForMultipleObjectsEx(1, &flag, TickMilliseconds, QS_ALLINPUT, MWMO_INPUTAVAILABLE) ==
+            WAIT_OBJECT_0)
+            return true;
+    }
+}
+
+bool RunInBackground(std::function<void()> work)
+{
+    const std::shared_ptr<void> done(CreateEventW(nullptr, TRUE, FALSE, nullptr), CloseHandle);
+    std::thread(
+        [work = std::move(work), done]() mutable
+        {
+            work();
+            work = nullptr; // before the waiting thread goes on: it may end the program
+            SetEvent(done.get());
+        })
+        .detach();
+    return WaitForFlag(done.get());
+}

@@ -1,0 +1,265 @@
+#include "registration/transport/XmlRpcCall.h"
+
+#include "appkit/Text.h"
+
+#include <atomic>
+#include <cstring>
+#include <expat.h>
+#include <xmlrpc.h>
+
+namespace
+{
+constexpr DWORD MaxAnswerLength = 16 * 1024 * 1024;
+
+std::wstring FromUtf8(const char* text)
+{
+    return text ? Widen(text, CP_UTF8) : std::wstring();
+}
+
+// Whether the text is well-formed and an XML-RPC answer at all. The library takes any XML for one, and it
+// reads nested elements by recursion.
+bool IsMethodResponse(const std::string& xml)
+{
+    struct Shape
+    {
+        int m_depth = 0;
+        bool m_isValid = true;
+    } shape;
+    const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(XML_ParserCreate(nullptr),
+                                                                              XML_ParserFree);
+    XML_SetUserData(parser.get(), &shape);
+    XML_SetElementHandler(
+        parser.get(),
+        [](void* data, const XML_Char* name, const XML_Char**)
+        {
+            constexpr int MaxDepth = 100;
+            auto& shape = *static_cast<Shape*>(data);
+            if (shape.m_depth == 0 && std::strcmp(name, "methodResponse") != 0)
+                shape.m_isValid = false;
+            if (++shape.m_depth > MaxDepth)
+                shape.m_isValid = false;
+        },
+        [](void* data, const XML_Char*) { --static_cast<Shape*>(data)->m_depth; });
+    return XML_Parse(parser.get(), xml.data(), static_cast<int>(xml.size()), XML_TRUE) == XML_STATUS_OK &&
+           shape.m_isValid;
+}
+}
+
+// What the thread that talks to the server works on. It may outlive the call.
+struct XmlRpcCall::Exchange
+{
+    ~Exchange() { Close(); }
+
+    void Close()
+    {
+        if (const HINTERNET request = m_request.exchange(nullptr))
+            g_winInet.InternetCloseHandle(request);
+    }
+
+    std::atomic<HINTERNET> m_request;
+    std::wstring m_headers;
+    std::string m_xml;
+    Result m_result;
+};
+
+XmlRpcCall::XmlRpcCall(HINTERNET connection, const std::wstring& objectPath, const std::wstring& methodName,
+                       bool isSecure)
+    : m_connection(connection), m_objectPath(objectPath), m_isSecure(isSecure),
+      m_pRequest(XMLRPC_RequestNew()), m_pParams(XMLRPC_CreateVector(nullptr, xmlrpc_vector_array))
+{
+    LoadWinInet();
+    XMLRPC_RequestSetRequestType(m_pRequest, xmlrpc_request_call);
+    XMLRPC_RequestSetMethodName(m_pRequest, Narrow(methodName).c_str());
+    STRUCT_XMLRPC_REQUEST_OUTPUT_OPTIONS options = {};
+    options.version = xmlrpc_version_1_0;
+    options.xml_elem_opts.verbosity = xml_elem_no_white_space;
+    options.xml_elem_opts.escaping = xml_elem_markup_escaping;
+    XMLRPC_RequestSetOutputOptions(m_pRequest, &options);
+    XMLRPC_RequestSetData(m_pRequest, m_pParams);
+}
+
+XmlRpcCall::~XmlRpcCall()
+{
+    XMLRPC_RequestFree(m_pRequest, true);
+}
+
+void XmlRpcCall::AddStringParam(const std::wstring& text)
+{
+    AddValueParam(XMLRPC_CreateValueString(nullptr, Narrow(text, CP_UTF8).c_str(), 0));
+}
+
+void XmlRpcCall::AddBase64Param(const std::wstring& text)
+{
+    const std::string bytes = Narrow(text, CP_UTF8);
+    AddValueParam(XMLRPC_CreateValueBase64(nullptr, bytes.data(), static_cast<int>(bytes.size())));
+}
+
+void XmlRpcCall::AddIntParam(int value)
+{
+    AddValueParam(XMLRPC_CreateValueInt(nullptr, value));
+}
+
+void XmlRpcCall::AddValueParam(_xmlrpc_value* value)
+{
+    XMLRPC_AddValueToVector(m_pParams, value);
+}
+
+void XmlRpcCall::SetHeader(const std::wstring& name, const std::wstring& value)
+{
+    m_headers[name] = value;
+}
+
+bool XmlRpcCall::Call(bool isWindowThread)
+{
+    const auto fail = [this](int code, const wchar_t* text)
+    {
+        m_result = { false, code, text };
+        return false;
+    };
+
+    const auto exchange = std::make_shared<Exchange>();
+    int length = 0;
+    char* const xml = XMLRPC_REQUEST_ToXML(m_pRequest, &length);
+    if (!xml)
+        return fail(-1, L"Unable to create XML");
+    exchange->m_xml.assign(xml, length);
+    XMLRPC_Free(xml);
+
+    exchange->m_headers = L"Content-Type: text/xml\r\n";
+    for (const auto& [name, value] : m_headers)
+        if (!name.empty() && !value.empty())
+            exchange->m_headers += name + L": " + value + L"\r\n";
+
+    // A redirect is an error here: it would take personal data to a server that nobody chose.
+    const DWORD flags = INTERNET_FLAG_NO_CACHE_WRITE | INTERNET_FLAG_PRAGMA_NOCACHE |
+                        INTERNET_FLAG_NO_AUTO_REDIRECT | (m_isSecure ? INTERNET_FLAG_SECURE : 0);
+    const wchar_t* acceptedTypes[] = { L"text/xml", nullptr };
+    if (LoadWinInet())
+        exchange->m_request = g_winInet.HttpOpenRequestW(m_connection, L"POST", m_objectPath.c_str(), nullptr,
+                                                         nullptr, acceptedTypes, flags, 0);
+    if (!exchange->m_request)
+        return fail(-2, L"Unable to send request");
+
+    if (!isWindowThread)
+        exchange->m_result = Perform(*exchange);
+    else if (!RunInBackground([exchange] { exchange->m_result = Perform(*exchange); }))
+    {
+        exchange->Close(); // ends the blocked call of the other thread
+        return fail(-2, L"Cancelled by user.");
+    }
+    m_result = std::move(exchange->m_result);
+    return m_result.m_isOk;
+}
+
+XmlRpcCall::Result XmlRpcCall::Perform(Exchange& exchange)
+{
+    const HINTERNET request = exchange.m_request;
+    if (!g_winInet.HttpSendRequestW(request, exchange.m_headers.c_str(),
+                                    static_cast<DWORD>(exchange.m_headers.size()), exchange.m_xml.data(),
+                                    static_cast<DWORD>(exchange.m_xml.size())))
+        return { false, -2, L"Unable to send request" };
+
+    const auto queryNumber = [request](DWORD what, DWORD& number)
+    {
+        DWORD size = sizeof number;
+        return g_winInet.HttpQueryInfoW(request, what | HTTP_QUERY_FLAG_NUMBER, &number, &size, nullptr);
+    };
+    DWORD status = 0;
+    if (!queryNumber(HTTP_QUERY_STATUS_CODE, status))
+        return { false, -2, L"Unable to send request" };
+    if (status != HTTP_STATUS_OK)
+        return { false, -2, Format(L"Invalid return code %d from server", status) };
+
+    DWORD length = 0;
+    if (!queryNumber(HTTP_QUERY_CONTENT_LENGTH, length) || length > MaxAnswerLength)
+        return { false, -2, L"Invalid Content-Length from server" };
+    if (length == 0)
+        return { false, -3, L"Empty response from server" };
+
+    std::string answer(length, '\0');
+    for (DWORD position = 0, read = 0; position < length; position += read)
+        if (!g_winInet.InternetReadFile(request, answer.data() + position, length - position, &read) ||
+            read == 0)
+            return { false, -2, L"Unable to read response from server" };
+    return ReadAnswer(answer);
+}
+
+XmlRpcCall::Result XmlRpcCall::ReadAnswer(const std::string& xml)
+{
+    if (!IsMethodResponse(xml))
+        return { true, -3, L"Invalid server response" };
+    const std::unique_ptr<_xmlrpc_request, void (*)(XMLRPC_REQUEST)> response(
+        XMLRPC_REQUEST_FromXML(xml.data(), static_cast<int>(xml.size()), nullptr),
+        [](XMLRPC_REQUEST request) { XMLRPC_RequestFree(request, true); });
+    const XMLRPC_VALUE value = XMLRPC_RequestGetData(response.get());
+
+    Result result = { true };
+    result.m_type = XMLRPC_GetValueTypeEasy(value);
+    switch (result.m_type)
+    {
+    case xmlrpc_type_none:
+    case xmlrpc_type_empty:
+        return { true, -3, L"Invalid server response" };
+    case xmlrpc_type_base64:
+        result.m_bytes.assign(XMLRPC_GetValueBase64(value), XMLRPC_GetValueStringLen(value));
+        break;
+    case xmlrpc_type_int:
+        result.m_int = XMLRPC_GetValueInt(value);
+        break;
+    case xmlrpc_type_string:
+        result.m_string = FromUtf8(XMLRPC_GetValueString(value));
+        break;
+    case xmlrpc_type_struct:
+        for (XMLRPC_VALUE member = XMLRPC_VectorRewind(value); member; member = XMLRPC_VectorNext(value))
+        {
+            const std::wstring name = FromUtf8(XMLRPC_GetValueID(member));
+            const std::wstring text = FromUtf8(XMLRPC_GetValueString(member));
+            if (name == L"faultCode")
+                result.m_errorCode = XMLRPC_GetValueInt(member);
+            else if (name == L"faultString")
+                result.m_errorText = text;
+            else if (!name.empty())
+                result.m_struct[name] = text;
+            if (name == L"faultCode" || name == L"faultString")
+                result.m_isOk = false;
+        }
+        if (!result.m_isOk)
+            result.m_struct.clear();
+        break;
+    default:
+        break;
+    }
+    return result;
+}
+
+bool XmlRpcCall::GetStringResult(std::wstring& out) const
+{
+    if (m_result.m_type != xmlrpc_type_string)
+        return false;
+    out = m_result.m_string;
+    return true;
+}
+
+bool XmlRpcCall::GetIntResult(int& out) const
+{
+    if (m_result.m_type != xmlrpc_type_int)
+        return false;
+    out = m_result.m_int;
+    return true;
+}
+
+bool XmlRpcCall::GetBase64Result(std::string& out) const
+{
+    if (m_result.m_type != xmlrpc_type_base64)
+        return false;
+    out = m_result.m_bytes;
+    return true;
+}
+
+bool XmlRpcCall::GetStructResult(std::map<std::wstring, std::wstring>& out) const
+{
+    if (m_result.m_type != xmlrpc_type_struct)
+        return false;
+    out = m_result.m_struct;
+    return true;
+}

@@ -1,0 +1,119 @@
+#!/usr/bin/env python3
+"""A registration server, and some bad ones, for the tests: local_server.py CONTROL_PORT
+
+It connects to the test's control port, sends the port that it serves, then a line for each thing that it is
+told, and ends when the test closes that connection.
+"""
+import os
+import socket
+import sys
+import threading
+import time
+import xmlrpc.client
+from http.server import BaseHTTPRequestHandler, ThreadingHTTPServer
+
+control = socket.create_connection(("127.0.0.1", int(sys.argv[1])))
+control_lock = threading.Lock()
+
+
+def tell(*words):
+    with control_lock:
+        control.sendall(("\t".join(str(word) for word in words) + "\n").encode())
+
+
+def plain(value):
+    """Every text of the value in one line: bytes are UTF-8 here."""
+    if isinstance(value, xmlrpc.client.Binary):
+        return value.data.decode()
+    if isinstance(value, dict):
+        return ",".join(f"{key}={plain(item)}" for key, item in value.items())
+    return str(value)
+
+
+def answer(method, parameters):
+    """The result of a method of a well-behaved server."""
+    if method == "echo":
+        return parameters[0]
+    if method == "fault":
+        raise xmlrpc.client.Fault(100, "NO_SUCH_USER")
+    if method == "member":
+        return {"name": "Zo\u00eb", "age": 7, "": "nobody"}
+    if method == "sendRegistration":
+        return "NewThanks:http://localhost/thanks?id=%u"
+    raise xmlrpc.client.Fault(1, "no such method")
+
+
+class Handler(BaseHTTPRequestHandler):
+    protocol_version = "HTTP/1.1"
+
+    def log_message(self, *_):
+        pass
+
+    def reply(self, body, status=200, length=None, headers=()):
+        self.send_response(status)
+        self.send_header("Content-Length", len(body) if length is None else length)
+        for name, value in headers:
+            self.send_header(name, value)
+        self.end_headers()
+        self.wfile.write(body)
+        self.close_connection = True
+
+    def do_GET(self):
+        tell("GET", self.path)
+        pages = {
+            "/server.rpc": f"http://localhost:{self.server.server_port}/xmlrpc\r\n",
+            "/empty.rpc": "",
+            "/ftp.rpc": "ftp://localhost/xmlrpc",
+            "/nopath.rpc": "https://localhost",
+            "/long.rpc": "http://localhost/" + 1000 * "x",
+        }
+        if self.path in pages:
+            self.reply(pages[self.path].encode())
+        else:
+            self.reply(b"gone", 404)
+
+    def do_POST(self):
+        body = self.rfile.read(int(self.headers["Content-Length"]))
+        parameters, method = xmlrpc.client.loads(body)
+        tell(self.path, self.headers["Content-Type"], self.headers.get("X-Test", "-"), method, *map(plain, parameters))
+        try:
+            result = xmlrpc.client.dumps((answer(method, parameters),), methodresponse=True)
+        except xmlrpc.client.Fault as fault:
+            result = xmlrpc.client.dumps(fault, methodresponse=True)
+        result = result.encode()
+        if self.path == "/html":
+            self.reply(b"<!DOCTYPE html><title>Log in</title><p>Please log in to this network.")
+        elif self.path == "/xhtml":
+            self.reply(b"<html><body><struct><member><name>a</name></member></struct></body></html>")
+        elif self.path == "/novalue":
+            self.reply(b"<methodResponse><params/></methodResponse>")
+        elif self.path == "/deep":
+            self.reply(b"<methodResponse>" + 300000 * b"<value>" + 300000 * b"</value>" + b"</methodResponse>")
+        elif self.path == "/redirect":
+            self.reply(b"", 302, headers=[("Location", "/xmlrpc")])
+        elif self.path == "/error":
+            self.reply(result, 500)
+        elif self.path == "/nothing":
+            self.reply(b"")
+        elif self.path == "/longer":  # than announced
+            self.reply(result + b"<more>" * 100, length=len(result))
+        elif self.path == "/shorter":
+            self.reply(result, length=len(result) + 1)
+        elif self.path == "/huge":
+            self.reply(result, length=4294967295)
+        elif self.path == "/large":
+            self.reply(result, length=16 * 1024 * 1024 + 1)
+        elif self.path == "/silent":
+            time.sleep(60)
+        else:
+            self.reply(result)
+
+
+server = ThreadingHTTPServer(("127.0.0.1", 0), Handler)
+threading.Thread(target=server.serve_forever, daemon=True).start()
+tell(server.server_port)
+try:
+    control.recv(1)
+except ConnectionError:
+    pass
+os._exit(0)
