@@ -47,7 +47,8 @@ function(test_program name)
     if(NOT tests)
         return()
     endif()
-    project_program(${name} CONSOLE TREES ${ARG_TREES} SOURCES ${tests} ${CMAKE_SOURCE_DIR}/tests/support/TestMain.cpp)
+    project_program(${name} CONSOLE TREES ${ARG_TREES} SOURCES ${tests}
+        ${CMAKE_SOURCE_DIR}/tests/support/TestMain.cpp ${CMAKE_SOURCE_DIR}/tests/support/GuardedMemory.cpp)
     target_link_libraries(${name} PRIVATE GoogleTest)
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 120 PROPERTIES TIMEOUT 120
         WORKING_DIRECTORY ${CMAKE_BINARY_DIR})
@@ -63,7 +64,8 @@ function(add_test_programs)
     add_library(GoogleTest STATIC EXCLUDE_FROM_ALL ${googletest}/src/gtest-all.cc)
     target_include_directories(GoogleTest SYSTEM PUBLIC ${googletest}/include PRIVATE ${googletest})
 
-    project_library(Game GameTestSupport TESTS tests/support/GameTests.cpp)
+    project_library(Game GameTestSupport
+        TESTS tests/support/GameTests.cpp tests/support/GuardedMemoryTests.cpp)
     test_program(GameTests TREES Game TESTS_OF Game)
     test_program(AppkitTests TREES Appkit TESTS_OF Appkit)
     test_program(InstallerTests TREES Appkit Installer TESTS_OF Installer)

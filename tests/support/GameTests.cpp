@@ -1,4 +1,6 @@
 #include "Base/Log.h"
+#include "Base/MemMgr.h"
+#include "tests/support/GuardedMemory.h"
 #include "tests/support/TestSupport.h"
 
 namespace
@@ -13,10 +15,19 @@ namespace
     throw FatalError(text);
 }
 
-class GameEnvironment : public testing::Environment
+// Before each test, also where several share a process.
+class GameSetUp : public testing::EmptyTestEventListener
 {
-    void SetUp() override { FatalHook = ThrowFatal; }
+    void OnTestStart(const testing::TestInfo&) override
+    {
+        FatalHook = ThrowFatal;
+        MemMgr::UseGuardedAllocations(GuardedAlloc, GuardedFree);
+    }
 };
 
-const auto* const s_environment = testing::AddGlobalTestEnvironment(new GameEnvironment);
+const bool s_added = []
+{
+    testing::UnitTest::GetInstance()->listeners().Append(new GameSetUp);
+    return true;
+}();
 }

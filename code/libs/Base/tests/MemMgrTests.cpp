@@ -10,6 +10,7 @@ class MemMgrTest : public testing::Test
 protected:
     void SetUp() override
     {
+        MemMgr::UseGuardedAllocations(nullptr, nullptr); // guarded heaps have no region
         MemMgr::Init();
         MemMgr::CreateHeap(1000, HEAP_MAIN, "MAIN");
     }
