@@ -10,6 +10,7 @@
 class RegistryKey
 {
 public:
+    RegistryKey() = default;
     static RegistryKey Open(HKEY root, const std::wstring& path, REGSAM access = KEY_READ);
     static RegistryKey Create(HKEY root, const std::wstring& path, REGSAM access = KEY_ALL_ACCESS);
 
@@ -18,6 +19,17 @@ public:
     ~RegistryKey();
 
     explicit operator bool() const { return m_key != nullptr; }
+
+    // Of any type, with its bytes as they are stored.
+    struct Value
+    {
+        DWORD m_type;
+        std::string m_bytes;
+
+        std::wstring Text() const; // up to the first zero character
+    };
+    std::optional<Value> GetValue(const wchar_t* name) const;
+    bool SetValue(const wchar_t* name, const Value& value);
 
     // A value of another type counts as absent.
     std::optional<DWORD> GetDword(const wchar_t* name) const;
@@ -36,5 +48,5 @@ public:
 private:
     explicit RegistryKey(HKEY key) : m_key(key) {}
 
-    HKEY m_key;
+    HKEY m_key = nullptr;
 };

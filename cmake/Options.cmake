@@ -11,6 +11,8 @@ target_compile_options(ProjectOptions INTERFACE
 if(CMAKE_SYSTEM_PROCESSOR STREQUAL i686)
     # SSE, so that both builds calculate alike.
     target_compile_options(ProjectOptions INTERFACE -msse2 -mfpmath=sse)
+    # 64-bit time_t, as in the other build: times beyond 2038 are stored. For the libraries' sources too.
+    add_compile_definitions(__MINGW_USE_VC2005_COMPAT)
 else()
     # Undefined behaviour stops the program at the faulting line. Packs align records to 4 bytes only.
     target_compile_options(ProjectOptions INTERFACE

@@ -1,5 +1,8 @@
 #include "appkit/Registry.h"
 
+#include <algorithm>
+#include <cstring>
+
 RegistryKey RegistryKey::Open(HKEY root, const std::wstring& path, REGSAM access)
 {
     HKEY key = nullptr;
@@ -26,6 +29,36 @@ RegistryKey::~RegistryKey()
         RegCloseKey(m_key);
 }
 
+std::wstring RegistryKey::Value::Text() const
+{
+    std::wstring text(m_bytes.size() / sizeof(wchar_t), L'\0');
+    std::memcpy(text.data(), m_bytes.data(), text.size() * sizeof(wchar_t));
+    // Stored texts end with a terminator, or with none, or with several.
+    text.resize(std::min(text.size(), text.find(L'\0')));
+    return text;
+}
+
+std::optional<RegistryKey::Value> RegistryKey::GetValue(const wchar_t* name) const
+{
+    Value value{};
+    DWORD size = 0;
+    if (!m_key || RegQueryValueExW(m_key, name, nullptr, nullptr, nullptr, &size))
+        return std::nullopt;
+    value.m_bytes.resize(size);
+    if (RegQueryValueExW(m_key, name, nullptr, &value.m_type, reinterpret_cast<BYTE*>(value.m_bytes.data()),
+                         &size))
+        return std::nullopt;
+    value.m_bytes.resize(size);
+    return value;
+}
+
+bool RegistryKey::SetValue(const wchar_t* name, const Value& value)
+{
+    return m_key &&
+           RegSetValueExW(m_key, name, 0, value.m_type, reinterpret_cast<const BYTE*>(value.m_bytes.data()),
+                          static_cast<DWORD>(value.m_bytes.size())) == ERROR_SUCCESS;
+}
+
 std::optional<DWORD> RegistryKey::GetDword(const wchar_t* name) const
 {
     DWORD type = 0;
@@ -39,17 +72,10 @@ std::optional<DWORD> RegistryKey::GetDword(const wchar_t* name) const
 
 std::optional<std::wstring> RegistryKey::GetString(const wchar_t* name) const
 {
-    DWORD type = 0;
-    DWORD size = 0;
-    if (!m_key || RegQueryValueExW(m_key, name, nullptr, &type, nullptr, &size) ||
-        (type != REG_SZ && type != REG_EXPAND_SZ))
+    const std::optional<Value> stored = GetValue(name);
+    if (!stored || (stored->m_type != REG_SZ && stored->m_type != REG_EXPAND_SZ))
         return std::nullopt;
-    std::wstring value((size + 1) / sizeof(wchar_t), L'\0');
-    if (RegQueryValueExW(m_key, name, nullptr, nullptr, reinterpret_cast<BYTE*>(value.data()), &size))
-        return std::nullopt;
-    // Stored texts end with a terminator, or with none, or with several.
-    value.resize(value.find(L'\0') == value.npos ? value.size() : value.find(L'\0'));
-    return value;
+    return stored->Text();
 }
 
 bool RegistryKey::SetDword(const wchar_t* name, DWORD value)

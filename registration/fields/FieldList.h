@@ -22,6 +22,9 @@ struct Field
 // True for the tags that the wizard keeps to itself: they begin with '-', ';', '_' or a lower-case letter.
 bool IsInternalTag(FourCharCode tag);
 
+// True for the password and its confirmation, which are never stored or sent with a registration.
+bool IsPasswordTag(FourCharCode tag);
+
 // Fields in order, each tag once. Pointers and references to fields hold until the list changes.
 class FieldList
 {

@@ -48,6 +48,11 @@ bool IsInternalTag(FourCharCode tag)
     return c == '-' || c == ';' || c == '_' || IsLowerCase(c);
 }
 
+bool IsPasswordTag(FourCharCode tag)
+{
+    return tag == "PASS" || tag == "PASV";
+}
+
 Field* FieldList::Find(FourCharCode tag)
 {
     const auto found = std::ranges::find(m_fields, tag, &Field::m_tag);

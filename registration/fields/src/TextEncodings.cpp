@@ -1,5 +1,6 @@
 #include "registration/fields/TextEncodings.h"
 
+#include "appkit/Resources.h"
 #include "appkit/Text.h"
 
 #include <algorithm>
@@ -97,15 +98,10 @@ int FindStringInTable(std::span<const wchar_t* const> table, std::wstring_view t
 
 std::wstring GetCStringInd(UINT resourceId, int n)
 {
-    const wchar_t* resource = nullptr;
-    const int size =
-        LoadStringW(GetModuleHandleW(nullptr), resourceId, reinterpret_cast<wchar_t*>(&resource), 0);
-    if (size <= 0)
-    {
+    const std::wstring resource = LoadText(resourceId);
+    if (resource.empty())
         MessageBoxW(nullptr, L"GetCStringInd is missing resources", L"uh-oh", MB_OK);
-        return {};
-    }
-    std::wstring_view text(resource, size);
+    std::wstring_view text = resource;
     for (std::size_t end; n > 1 && (end = text.find(L'\n')) != text.npos; --n)
         text.remove_prefix(end + 1);
     return std::wstring(text.substr(0, text.find(L'\n')));
