@@ -32,7 +32,7 @@ void DefaultFatal(const char* format, ...)
     va_start(arguments, format);
     WriteLogV(format, arguments);
     va_end(arguments);
-    exit(1);
+    _exit(1); // other threads still run, so nothing that they use may be taken down
 }
 
 int DefaultAssert(const char* file, int line)

@@ -262,6 +262,7 @@ MemBlockRecord* FindLowerNeighbour(MemHeap& heap, const void* pointer)
 
 void LogHeap(MemMgr::PrintFunction print, MemHeap& heap)
 {
+    HeapScope lock(heap);
     std::uint32_t largest = 0;
     for (const MemBlockRecord* block : heap.m_free)
         largest = std::max(largest, block->m_size);
@@ -371,6 +372,8 @@ void* MemMgr::Alloc(std::size_t alignment, std::size_t size, const char* tag, Me
 {
     if (alignment == 0)
         alignment = 16;
+    if (size == 0)
+        size = 1; // an empty block would share its address with the next one
 
     if (id == HEAP_INTERNAL)
     {

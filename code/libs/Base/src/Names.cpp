@@ -225,8 +225,13 @@ void NameTable::Restore(const Snapshot& snapshot)
     m_count = snapshot.m_count;
     m_nextFreeIndex = snapshot.m_nextFreeIndex;
     std::copy_n(snapshot.m_buckets, BucketCount, m_pBuckets.Get());
+
+    // Names may have come in under any free index, so the whole array is made again.
     if (m_pIndex)
-        std::fill(m_pIndex + m_nextFreeIndex, m_pIndex + m_indexCapacity, Ptr32<const char>());
+        std::fill_n(m_pIndex.Get(), m_indexCapacity, Ptr32<const char>());
+    for (Entry* head : snapshot.m_buckets)
+        for (Entry* entry = head; entry; entry = entry->m_pNext)
+            m_pIndex[entry->m_index] = entry->m_text;
 }
 
 std::int32_t NameTable::GetSaveSize() const

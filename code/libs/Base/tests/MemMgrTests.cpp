@@ -57,6 +57,15 @@ TEST_F(MemMgrTest, StopsAtMisuse)
     EXPECT_EQ(MemMgr::AllocChecked(0, "a", HEAP_MAIN), nullptr);
 }
 
+TEST_F(MemMgrTest, ReportsWhatAMissionLeftBehind)
+{
+    MemMgr::CreateHeap(1000, HEAP_MISSION, "MISSION HEAP");
+    void* block = MemMgr::Alloc(0, 10, "MissionMgr:left", HEAP_MISSION);
+    EXPECT_FATAL(MemMgr::CheckMissionHeapLeaks(), "\n\nSTOPPED: Memory leak.\n\n");
+    MemMgr::Free(block, HEAP_MISSION);
+    MemMgr::CheckMissionHeapLeaks();
+}
+
 TEST(PooledRBTree, FindsWhatIsThereAndKeepsItsOrder)
 {
     struct Key
