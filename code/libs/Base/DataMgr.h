@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 
+class PackReader;
 struct OpenFile;
 struct SysMutex;
 
@@ -90,11 +91,17 @@ public:
     // the log names the file. Data of heap `from` (-1: of every heap) goes to heap `to` (-1: stays where it
     // belongs). References are not resolved yet: see FixupPack.
     std::uint32_t Load_Pack(OpenFile* file, int from, int to);
+    // Where data of a heap went.
+    static int RemapHeap(int heap, int from, int to)
+    {
+        return to >= 0 && (from == -1 || from == heap) ? to : heap;
+    }
     // Reads everything but the data, which stays in the file: see FindChunk.
     std::uint32_t LoadHeaders_Pack(OpenFile* file, bool byteSwap);
     void FixupPack(std::uint32_t key);
     void Unload(std::uint32_t key);
-    // Moves the pack's video memory data down over free space. False when it has none.
+    // Moves the pack's video memory data down over free space; `out` stays as it is when there is none to
+    // move over. False when the pack has no such data.
     bool CompactData(std::uint32_t key, DataMove* out);
 
     // The latest pack's chunk of that name, with its place in the file; null when it has none.
@@ -107,9 +114,11 @@ public:
     template<class Visit>
     void ForEachChunk(std::uint32_t key, Visit visit)
     {
+        const char* name;
+        DataChunk* chunk;
         for (int i = 0; i < m_packChunks.GetCount(); ++i)
-            if (const PackChunk& entry = m_packChunks[i]; entry.m_pChunk && entry.m_key == key)
-                visit(m_names.GetText(entry.m_pChunk->m_name), *entry.m_pChunk);
+            if (GetPackChunk(i, key, &name, &chunk))
+                visit(name, *chunk);
     }
 
     // Names with a value of the caller's; the index stays until the name goes. A record's address stays too.
@@ -122,6 +131,7 @@ public:
     int GetNameId(const char* name);
 
 private:
+    struct Pack;
     struct Allocation
     {
         std::uint32_t m_key;
@@ -136,11 +146,41 @@ private:
         DataChunk* m_pChunk; // null in a free entry
     };
 
+    bool ReadStrings(PackReader& reader, Pack& pack);
+    bool ReadChunkRecords(PackReader& reader, Pack& pack);
+    bool ReadData(PackReader& reader, Pack& pack, int from, int to);
+    void* Alloc(std::uint64_t size, std::uint32_t alignment, const char* tagPrefix, MemHeapId heap,
+                bool bestFit = false);
+    void* AllocForPack(Pack& pack, std::uint64_t size, std::uint32_t alignment, const char* tagPrefix,
+                       MemHeapId heap);
+    std::uint32_t AddPack(Pack& pack);
+    std::uint32_t FinishLoad(const PackReader& reader, Pack& pack, OpenFile* file);
+    void ApplyRelocs(const DataChunk& chunk);
+    bool GetPackChunk(int index, std::uint32_t key, const char** name, DataChunk** chunk);
+    void AddNameRecords();
+    int AddName(const char* name, DataNameKind kindIfNew);
+    void ForgetCurrentPack();
+
+    static constexpr int TagCount = 4;
+    char m_name[MaxName + 1];
+    char m_tags[TagCount][32]; // of the name table and the three pools, which keep them by address
+    SysMutex* m_pMutex;
+    MemHeapId m_temporaryHeap;
+
     NameTable m_names;
     IndexedPool<DataMgrNameRecord> m_records; // by name index
     IndexedPool<Allocation> m_allocations;
     IndexedPool<PackChunk> m_packChunks;
-    SysMutex* m_pMutex = nullptr;
-    MemHeapId m_temporaryHeap = HEAP_MAIN;
-    std::uint32_t m_latestKey = 0;
+    std::uint32_t m_latestKey;
+
+    // The latest pack, for FindChunk.
+    DataChunk* m_pChunks;
+    std::uint32_t m_chunkCount;
+    std::uint32_t m_blockOffsets[DataChunk::HeapCount]; // in the file, after its headers alone were loaded
+
+    // What was there before the latest pack, while that one can still be taken back completely.
+    std::uint32_t m_restorableKey;
+    NameTable::Snapshot m_namesBefore;
+    int m_packChunksBefore;
+    int m_allocationsBefore;
 };

@@ -48,6 +48,7 @@ public:
     // Freeing what is no live allocation of that heap, null included, ends the program.
     static void Free(void* pointer, MemHeapId heap);
 
+    static bool HasHeap(MemHeapId heap);
     static std::uint32_t GetUsed(MemHeapId heap);
     static std::uint32_t GetLargestFreeBlock(MemHeapId heap);
 

@@ -15,6 +15,7 @@
 #undef GetObject
 #undef LoadImage
 #undef PlaySound
+#undef SearchPath
 #undef SendMessage
 
 #undef near

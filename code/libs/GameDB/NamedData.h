@@ -108,5 +108,8 @@ struct NamedData
 
     // The program's one scratch record, emptied, with room for 10 elements.
     static NamedData* ResetScratch();
+
+private:
+    void Add(const NameKey& key, NamedDataType type, std::uint32_t value);
 };
 static_assert(sizeof(NamedData) == 12);

@@ -457,6 +457,11 @@ void MemMgr::Free(void* pointer, MemHeapId id)
     heap.m_blocks.Remove(block);
 }
 
+bool MemMgr::HasHeap(MemHeapId id)
+{
+    return id == HEAP_INTERNAL || HeapExists(id);
+}
+
 std::uint32_t MemMgr::GetUsed(MemHeapId id)
 {
     HeapScope lock(s_heaps[id]);
