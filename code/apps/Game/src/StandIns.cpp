@@ -1,0 +1,135 @@
+// Bodies for what others call already, until the settings, menus and messages are here.
+#include "Game/AutosaveScreen.h"
+#include "Game/EngConfigMgr.h"
+#include "Game/FrontEndGameBindings.h"
+#include "Game/FrontEndPointer.h"
+#include "Game/GameMenus.h"
+#include "Game/GameSettings.h"
+#include "Game/KeyBindings.h"
+#include "Game/NewsScreen.h"
+#include "Game/OnlineFlow.h"
+#include "Game/SystemMessageBox.h"
+#include "Game/SystemMessages.h"
+
+GameSettings g_gameSettings;
+
+void GameSettings::SetDefaults() {}
+void GameSettings::Apply() {}
+void GameSettings::ApplyAndSave() {}
+bool GameSettings::IsChangedSinceSave() const
+{
+    return false;
+}
+void GameSettings::UpdateAimAssistFlags() {}
+void GameSettings::StepAimAssistLevel(int) {}
+int GameSettings::GetDifficulty() const
+{
+    return m_difficulty;
+}
+void GameSettings::SetDifficulty(int difficulty)
+{
+    m_difficulty = difficulty;
+}
+void GameSettings::ApplyToPlayer() {}
+bool GameSettings::GetAimAssistSwitch2() const
+{
+    return m_aimAssist2;
+}
+bool GameSettings::GetAimAssistSwitch3() const
+{
+    return m_aimAssist3;
+}
+bool GameSettings::MarkPickupFound(const char*)
+{
+    return false;
+}
+bool GameSettings::IsPickupFound(const char*) const
+{
+    return false;
+}
+bool GameSettings::AddUnlockedKey(std::uint32_t)
+{
+    return false;
+}
+bool GameSettings::RecordChallengeResult(int, std::int32_t)
+{
+    return false;
+}
+void GameSettings::CopyKeysFromInput() {}
+void GameSettings::CaptureBrightnessAndKeys() {}
+
+void EngConfigMgr::Init(const wchar_t*) {}
+void EngConfigMgr::Shutdown() {}
+void EngConfigMgr::Read() {}
+bool EngConfigMgr::Write()
+{
+    return false;
+}
+bool EngConfigMgr::GetInt(int*, const char*)
+{
+    return false;
+}
+bool EngConfigMgr::GetResolutionIdx(int*)
+{
+    return false;
+}
+bool EngConfigMgr::GetResolution(int*, int*)
+{
+    return false;
+}
+bool EngConfigMgr::GetMSAA(const char**)
+{
+    return false;
+}
+bool EngConfigMgr::SetInt(const char*, int)
+{
+    return false;
+}
+void EngConfigMgr::NormaliseQuality() {}
+
+void OnlineFlow::Init() {}
+void OnlineFlow::Shutdown() {}
+void OnlineFlow::Update() {}
+void OnlineFlow::GoOffline() {}
+void OnlineFlow::RefreshOnlineState() {}
+bool OnlineFlow::IsResolved()
+{
+    return false;
+}
+
+void SystemMessages::ShowPadDisconnected() {}
+void SystemMessages::ShowAutosaveFailed() {}
+void SystemMessages::ShowDamagedSave() {}
+bool SystemMessages::IsPadMessageShown()
+{
+    return false;
+}
+
+void GameMenus::OnPauseMenu(const char*, CeScreen*) {}
+void GameMenus::OnGameMenu(const char*, CeScreen*) {}
+void GameMenus::OnContinueLastSave(const char*, CeScreen*) {}
+
+void FrontEndGameBindings::RegisterCommands() {}
+void FrontEndPointer::Update() {}
+void FrontEndPointer::Forget() {}
+void KeyBindings::OnEvent(const char*, CeScreen*) {}
+void KeyBindings::Update() {}
+
+void AutosaveScreen::Start(float) {}
+void AutosaveScreen::Show() {}
+void AutosaveScreen::Hide() {}
+bool AutosaveScreen::IsOver(float)
+{
+    return false;
+}
+
+void SystemMessageBox::Show() {}
+void SystemMessageBox::ShowAndTrack() {}
+void MessageBoxes::Init() {}
+
+void NewsScreen::Open(bool) {}
+void NewsScreen::Update() {}
+void NewsScreen::Close() {}
+void RadioScreen::Open() {}
+void RadioScreen::Update() {}
+void RadioScreen::Close() {}

@@ -1,0 +1,9 @@
+#pragma once
+
+// Everything that can be aimed at.
+class TargetMgr
+{
+public:
+    static void Init();
+    static void Term();
+};

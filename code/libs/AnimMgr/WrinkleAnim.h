@@ -1,0 +1,32 @@
+#pragma once
+
+#include "GameDB/GameDB.h"
+
+#include <cstddef>
+#include <cstdint>
+
+struct AnimOutput;
+struct WrinkleAnim;
+
+// What a render model samples: one record of the animation's current frame.
+struct WrinkleSample
+{
+    AnimOutput* m_pOutput;
+    WrinkleAnim* m_pAnim;
+    float m_value[12];
+};
+
+// The "WRNKANM:" resource, used in place inside its pack.
+struct WrinkleAnim
+{
+    std::uint32_t m_frameCount;
+    std::int32_t m_recordsPerFrame;
+    std::uint32_t m_unused;
+    Ptr32<float> m_pRecords; // 12 values each, frame after frame
+    std::uint32_t m_unused2[12];
+    GDBHandle m_handle;
+
+    static void SampleAtTime(WrinkleSample* sample, std::uint64_t milliseconds);
+};
+static_assert(offsetof(WrinkleAnim, m_pRecords) == 12);
+static_assert(offsetof(WrinkleAnim, m_handle) == 64);

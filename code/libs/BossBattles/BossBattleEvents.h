@@ -1,0 +1,12 @@
+#pragma once
+
+#include "ceFrontEnd/GameEventManager.h"
+
+#include <span>
+
+// The game events that steer boss fights.
+class BossBattleEvents
+{
+public:
+    static std::span<const MissionEventEntry> GetTable();
+};

@@ -1,0 +1,15 @@
+#pragma once
+
+// Quick-time events: buttons to press while a movie runs.
+class QTEManager
+{
+public:
+    static void Init();
+
+    static bool IsAnyActive();
+    static bool IsDebugDrawOn();
+    static void DebugDraw();
+};
+
+// Whether an event ran when the main loop last looked.
+extern bool g_qteActive;

@@ -1,0 +1,36 @@
+// Bodies for what others call already, until the boss fights are here.
+#include "Base/Log.h"
+#include "BossBattles/BossBattleEvents.h"
+#include "BossBattles/QTEManager.h"
+
+bool g_qteActive;
+
+void QTEManager::Init() {}
+bool QTEManager::IsAnyActive()
+{
+    return false;
+}
+bool QTEManager::IsDebugDrawOn()
+{
+    return false;
+}
+void QTEManager::DebugDraw() {}
+
+std::span<const MissionEventEntry> BossBattleEvents::GetTable()
+{
+    static constexpr MissionEventEntry table[] = {
+        { "PlayerControl", NullFunc },
+        { "PlayerCover", NullFunc },
+        { "PlayerControlAllowAiming", NullFunc },
+        { "BossControlByTimeline", NullFunc },
+        { "BossControlByCode", NullFunc },
+        { "DestructableCoverEvent", NullFunc },
+        { "Audio_PlayDialogue", NullFunc },
+        { "Audio_QueueMusic", NullFunc },
+        { "PlayerIKDisabled", NullFunc },
+        { "PlayerVisible", NullFunc },
+        { "DamageKestrin", NullFunc },
+        { "DamagePlayer", NullFunc },
+    };
+    return table;
+}

@@ -1,0 +1,35 @@
+// Bodies for what others call already, until the entities are here.
+#include "Entity/AnimLocatorMgr.h"
+#include "Entity/CrowdMgr.h"
+#include "Entity/GameEffect.h"
+#include "Entity/HealthVignette.h"
+#include "Entity/SlowMotionControlMgr.h"
+
+void AnimLocatorMgr::Init() {}
+void AnimLocatorMgr::Term() {}
+
+void CrowdMgr::Init() {}
+void CrowdMgr::Shutdown() {}
+void CrowdMgr::Update() {}
+
+bool GameEffect::Start()
+{
+    return false;
+}
+void GameEffect::Stop(bool) {}
+bool GameEffect::IsPlaying() const
+{
+    return false;
+}
+void GameEffect::SetTransform(const Matrix44&) {}
+void GameEffect::ApplyScale() {}
+
+HealthVignette* HealthVignette::GetCurrent()
+{
+    return nullptr;
+}
+void HealthVignette::UpdateScreenEffects() {}
+
+void SlowMotionControlMgr::Init() {}
+void SlowMotionControlMgr::Reset() {}
+void SlowMotionControlMgr::Update() {}

@@ -1,0 +1,7 @@
+// Bodies for what others call already, until the interactions are here.
+#include "InteractionMgr/InteractionMgr.h"
+
+void InteractionMgr::Init() {}
+void InteractionMgr::Shutdown() {}
+void InteractionMgr::UpdatePrompt() {}
+void InteractionMgr::UnfocusCurrent() {}

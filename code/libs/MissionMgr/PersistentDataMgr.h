@@ -1,0 +1,16 @@
+#pragma once
+
+#include <cstdint>
+
+// The variables of the missions that the save file keeps, in chunks of one mission each.
+class PersistentDataMgr
+{
+public:
+    static void Init();
+    static void Reset(); // Init follows, but for the end of the program
+
+    static std::uint32_t GetSaveSize(); // in bytes
+    static int GetChunkCount();
+    static void SaveChunks(void* buffer);
+    static bool LoadChunks(const void* buffer, int count); // false for damaged data
+};

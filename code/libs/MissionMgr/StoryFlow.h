@@ -1,0 +1,9 @@
+#pragma once
+
+// The steps of the story, which MissionMgr walks.
+class StoryFlow
+{
+public:
+    static void Init();
+    static void Shutdown();
+};

@@ -1,0 +1,106 @@
+// Bodies for what others call already, until the missions are here: no script runs, and nothing is kept.
+#include "LevelMgr/LevelMgr.h"
+#include "MissionMgr/ChallengeMgr.h"
+#include "MissionMgr/MissionMgr.h"
+#include "MissionMgr/PersistentDataMgr.h"
+#include "MissionMgr/StoryFlow.h"
+
+#include <cstdio>
+
+MissionRequests g_missionRequests;
+
+static std::byte s_scoreboards[ChallengeMgr::ScoreboardSize];
+
+void MissionMgr::RegisterTweaks() {}
+void MissionMgr::Init()
+{
+    g_missionRequests = {};
+    g_missionRequests.m_helpOn = true;
+    StoryFlow::Init();
+}
+void MissionMgr::Shutdown()
+{
+    StoryFlow::Shutdown();
+}
+void MissionMgr::Update() {}
+void MissionMgr::LateUpdate() {}
+void MissionMgr::InitLevelMission()
+{
+    CreateMission(NameKey(LevelMgr::GetMissionName()));
+}
+void MissionMgr::CreateMission(const NameKey& name)
+{
+    if (const StoryNode* node = FindStoryNodeOfMission(name))
+        SetCurrentStoryNode(node);
+}
+void MissionMgr::RequestMission(const char* location, const char* mission, bool fresh)
+{
+    MissionRequests& requests = g_missionRequests;
+    if (!location || !*location)
+        location = LevelMgr::GetLocationName();
+    snprintf(requests.m_location, sizeof requests.m_location, "%s", location);
+    snprintf(requests.m_mission, sizeof requests.m_mission, "%s", mission);
+    requests.m_reload = fresh && *LevelMgr::GetMissionName();
+    requests.m_pending = true;
+}
+bool MissionMgr::IsMissionComplete()
+{
+    return false;
+}
+void MissionMgr::SaveMissionStates() {}
+void MissionMgr::RestoreCheckpoint() {}
+bool MissionMgr::HasCheckpoint()
+{
+    return false;
+}
+bool MissionMgr::IsChallengeMode()
+{
+    return false;
+}
+void MissionMgr::ShowTimerScreen() {}
+void MissionMgr::UpdateSkipMovie() {}
+bool MissionMgr::UpdateStingIcon()
+{
+    return false;
+}
+const char* MissionMgr::GetMissionAfterVideo()
+{
+    return "";
+}
+int MissionMgr::GetCurrentChapter()
+{
+    return 0;
+}
+bool MissionMgr::IsSubMissionComplete(int)
+{
+    return false;
+}
+void MissionMgr::ClearSubMissions() {}
+
+void ChallengeMgr::Init() {}
+void ChallengeMgr::Shutdown() {}
+bool ChallengeMgr::IsLoadRequested()
+{
+    return false;
+}
+void ChallengeMgr::LoadChallenge() {}
+void* ChallengeMgr::GetScoreboards()
+{
+    return s_scoreboards;
+}
+
+void PersistentDataMgr::Init() {}
+void PersistentDataMgr::Reset() {}
+std::uint32_t PersistentDataMgr::GetSaveSize()
+{
+    return 0;
+}
+int PersistentDataMgr::GetChunkCount()
+{
+    return 0;
+}
+void PersistentDataMgr::SaveChunks(void*) {}
+bool PersistentDataMgr::LoadChunks(const void*, int count)
+{
+    return count == 0;
+}

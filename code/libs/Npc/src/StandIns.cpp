@@ -1,0 +1,37 @@
+// Bodies for what others call already, until the NPCs are here.
+#include "Npc/FriendMgr.h"
+#include "Npc/Grimcloak2.h"
+#include "Npc/NpcAiEvents.h"
+#include "Npc/NpcDebug.h"
+#include "ceFrontEnd/GameEventManager.h"
+
+static PooledList<FriendNode> s_friends;
+
+void FriendMgr::Init()
+{
+    s_friends.Init("FriendMgr:m_lstFriends", HEAP_MISSION, 64, 32);
+}
+void FriendMgr::Shutdown()
+{
+    s_friends.Reset();
+}
+PooledList<FriendNode>& FriendMgr::GetFriends()
+{
+    return s_friends;
+}
+void FriendMgr::Update() {}
+void FriendMgr::PostAnimUpdate() {}
+void FriendMgr::LateUpdate() {}
+
+void NpcAiEvents::Declare()
+{
+    for (const char* name :
+         { "NPCEnableAIUpdate", "NPCDisableAIUpdate", "NPCEnableAIFiring", "NPCDisableAIFiring" })
+        GameEventManager::Declare(name);
+}
+void NpcAiEvents::Register() {}
+
+void NpcDebug::RegisterCreatureSwitches() {}
+void NpcDebug::RegisterSwitches() {}
+
+void Grimcloak2::RequestKill(Grimcloak2*) {}

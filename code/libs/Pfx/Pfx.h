@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstdint>
+
+// The particle system below the effect manager.
+class Pfx
+{
+public:
+    // 0 draws particles as they are, 1 not at all. Main thread.
+    static void SetFadeAmount(float amount);
+
+    static void PrepareLensFlares(std::uint64_t gameTime); // microseconds; main thread, once a frame
+    // Returns the render target that holds the result.
+    static int RenderLensFlares(int outputTarget, int inputTarget);
+
+    static void DebugDrawBounds(); // render side
+};

@@ -1,0 +1,10 @@
+// Bodies for what others call already, until the particles are here.
+#include "Pfx/Pfx.h"
+
+void Pfx::SetFadeAmount(float) {}
+void Pfx::PrepareLensFlares(std::uint64_t) {}
+int Pfx::RenderLensFlares(int, int inputTarget)
+{
+    return inputTarget;
+}
+void Pfx::DebugDrawBounds() {}

@@ -1,0 +1,8 @@
+#pragma once
+
+// The hero's teleport dash.
+class PlayerFlitstride
+{
+public:
+    static void Update();
+};

@@ -1,0 +1,22 @@
+// Bodies for what others call already, until the regions are here.
+#include "Region/RegionMgr.h"
+
+bool BaseRegion::ContainsPoint(const Vec3&) const
+{
+    return false;
+}
+
+void RegionMgr::RegisterDebugSwitches() {}
+void RegionMgr::Init() {}
+void RegionMgr::Shutdown() {}
+void RegionMgr::Update() {}
+void RegionMgr::PostCreateAll() {}
+void RegionMgr::OnLiveEditAll(NamedData*) {}
+const BaseRegion* RegionMgr::FindRegionAt(RegionList, const Vec3&)
+{
+    return nullptr;
+}
+bool RegionMgr::FindBalconyCover(const Vec3&, Matrix44*, float*)
+{
+    return false;
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "Base/Math.h"
+#include "GameDB/GameDB.h"
+
+#include <cstdint>
+
+// Draws the scene: the game fills a frame on the main thread while the render thread, when it runs, draws the
+// frame before. Without that thread EndFrame draws inline. All calls belong to the main thread.
+class RenderMgr
+{
+public:
+    static void Init();
+    static void Shutdown();
+
+    // Nothing when it runs, or does not run, already. Stopping waits until the last frame is drawn.
+    static void StartRenderThread();
+    static void StopRenderThread();
+
+    // The field of view goes across the width, in radians.
+    static void SetProjection(float fieldOfView, float aspect, float nearPlane, float farPlane);
+    static void SetCameraMatrix(const Matrix44& camera);
+
+    // The two halves of a frame: effects and models move on, then everything is handed over. Times are
+    // microseconds: the game clock's, then the unscaled ones. EndFrame also pumps the window's messages and
+    // looks after the device, while nothing is drawn.
+    static void UpdateFrame(std::uint64_t gameTime, std::uint64_t unscaledTime);
+    static void EndFrame();
+    // The next frames only clear the screen.
+    static void SetBlankFrames(int count);
+    // Off while a video fills the screen.
+    static void SetRenderWorld(bool on);
+
+    // The lists of both frames, given back and built again while a location changes. No render thread may
+    // run.
+    static void ResetRenderDataPools();
+    static void InitRenderDataPools();
+
+    // The two lights that every location has, "g_light1" and "g_light2", in and out of the database: they
+    // must not outlive the names of a pack.
+    static void AddGlobalLights();
+    static void RemoveGlobalLights();
+
+    // Frees the models whose owners are gone, without waiting for their last frames.
+    static void FreeReleasedModels();
+
+    static void OnMeshLoad(GDBResType type, const char* name, void* data, int heap);
+    static void OnMeshUnload(GDBResType type, const char* name, void* data, int heap);
+    static void OnMeshCompact(GDBResType type, const char* name, void* data, int one, const DataMove* move);
+    static void OnTextureLoad(GDBResType type, const char* name, void* data, int heap);
+    static void OnTextureUnload(GDBResType type, const char* name, void* data, int heap);
+    static void OnTextureCompact(GDBResType type, const char* name, void* data, int one,
+                                 const DataMove* move);
+    static void OnLightAnimLoad(GDBResType type, const char* name, void* data, int heap);
+    static void OnLightAnimUnload(GDBResType type, const char* name, void* data, int heap);
+    static void OnShaderSetLoad(GDBResType type, const char* name, void* data, int heap);
+    static void OnShaderSetUnload(GDBResType type, const char* name, void* data, int heap);
+};
