@@ -8,15 +8,19 @@ export WINEDLLOVERRIDES=${WINEDLLOVERRIDES:-"mscoree=;mshtml="} # else Wine look
 export WINEDEBUG=${WINEDEBUG:--all}
 wine=$(dpkg -L wine64 | grep -m1 '/wine64$') # the plain "wine" prefers a 32-bit loader
 
-if [ ! -e "$WINEPREFIX/ready" ]; then
+if [ ! -e "$WINEPREFIX/prepared" ]; then
     mkdir -p "$(dirname "$WINEPREFIX")"
     (
         flock 9
-        [ -e "$WINEPREFIX/ready" ] && exit
+        [ -e "$WINEPREFIX/prepared" ] && exit
         "$wine" wineboot -i
         # Crashes end with a backtrace on the console, not with a dialog that nobody closes.
         "$wine" reg add 'HKCU\Software\Wine\WineDbg' /v ShowCrashDialog /t REG_DWORD /d 0 /f
-        touch "$WINEPREFIX/ready"
+        # A virtual display has no window manager. Wine waits 2 s for its answer whenever a window closes.
+        for tests in Appkit Installer Registration; do
+            "$wine" reg add "HKCU\\Software\\Wine\\AppDefaults\\${tests}Tests.exe\\X11 Driver" /v Managed /d N /f
+        done
+        touch "$WINEPREFIX/prepared"
     ) 9>"$WINEPREFIX.lock" >/dev/null 2>&1
 fi
 if [ "${1:-}" = wineboot ]; then
