@@ -13,3 +13,5 @@ std::wstring FormatV(const wchar_t* format, va_list arguments);
 
 std::wstring Widen(std::string_view text, UINT codePage = CP_ACP);
 std::string Narrow(std::wstring_view text, UINT codePage = CP_ACP);
+
+std::wstring LowerCase(std::wstring text);

@@ -40,3 +40,9 @@ std::string Narrow(std::wstring_view text, UINT codePage)
                         nullptr, nullptr);
     return narrow;
 }
+
+std::wstring LowerCase(std::wstring text)
+{
+    CharLowerBuffW(text.data(), static_cast<DWORD>(text.size()));
+    return text;
+}

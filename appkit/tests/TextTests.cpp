@@ -15,3 +15,8 @@ TEST(Text, ConvertsBothWays)
     EXPECT_EQ(Widen("\xC3\xA9\xD0\x96", CP_UTF8), L"\x00e9\x0416");
     EXPECT_EQ(Widen(""), L"");
 }
+
+TEST(Text, LowerCaseKnowsEveryAlphabet)
+{
+    EXPECT_EQ(LowerCase(L"A\x00c9\x0416 1"), L"a\x00e9\x0436 1");
+}

@@ -1,13 +1,9 @@
 #include "registration/fields/GVCommandLineInfo.h"
 
+#include "appkit/Text.h"
+
 namespace
 {
-std::wstring LowerCase(std::wstring text)
-{
-    CharLowerBuffW(text.data(), static_cast<DWORD>(text.size()));
-    return text;
-}
-
 // A value of this form loses its first and last character when it is read.
 bool IsEnclosed(const std::wstring& value)
 {
