@@ -97,7 +97,8 @@ bool RegistryKey::DeleteValue(const wchar_t* name)
 
 bool RegistryKey::DeleteSubKey(const std::wstring& name)
 {
-    return m_key && RegDeleteKeyW(m_key, name.c_str()) == ERROR_SUCCESS;
+    // An empty name would mean the key itself.
+    return m_key && !name.empty() && RegDeleteKeyW(m_key, name.c_str()) == ERROR_SUCCESS;
 }
 
 bool RegistryKey::IsEmpty() const
