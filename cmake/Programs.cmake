@@ -66,7 +66,7 @@ function(add_test_programs)
 
     project_library(Game GameTestSupport
         TESTS tests/support/GameTests.cpp tests/support/GuardedMemoryTests.cpp)
-    test_program(GameTests TREES Game TESTS_OF Game)
+    test_program(GameTests TREES Game SampleData TESTS_OF Game)
     test_program(AppkitTests TREES Appkit TESTS_OF Appkit)
     test_program(InstallerTests TREES Appkit Installer TESTS_OF Installer)
     test_program(RegistrationTests TREES Appkit Registration TESTS_OF Registration)

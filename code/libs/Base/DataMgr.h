@@ -109,6 +109,8 @@ public:
     // False when another chunk has the chunk's name already.
     bool RegisterChunk(DataChunk* chunk);
     void UnregisterChunk(DataChunk* chunk);
+    // For those who get its data alone, such as load callbacks. 0 without a chunk of that name.
+    std::uint32_t GetChunkSize(const char* name);
 
     // Calls visit(const char* name, DataChunk& chunk) for each chunk that the pack registered.
     template<class Visit>

@@ -582,6 +582,13 @@ void DataMgr::UnregisterChunk(DataChunk* chunk)
     m_records[chunk->m_name] = DataMgrNameRecord();
 }
 
+std::uint32_t DataMgr::GetChunkSize(const char* name)
+{
+    OptionalLock lock(m_pMutex);
+    const DataMgrNameRecord* record = GetNameRecord(FindName(name));
+    return record && record->m_pChunk ? record->m_pChunk->m_size : 0;
+}
+
 bool DataMgr::GetPackChunk(int index, std::uint32_t key, const char** name, DataChunk** chunk)
 {
     OptionalLock lock(m_pMutex); // another thread may be adding names

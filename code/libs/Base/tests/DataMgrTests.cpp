@@ -1,0 +1,327 @@
+#include "Base/DataMgr.h"
+#include "SampleData/PackWriter.h"
+#include "tests/support/DataTest.h"
+#include "tests/support/GuardedMemory.h"
+#include "tests/support/TestFolder.h"
+#include "tests/support/TestSupport.h"
+
+#include <algorithm>
+#include <chrono>
+
+namespace
+{
+std::string s_log;
+
+void KeepLog(const char* format, ...)
+{
+    char text[1024];
+    va_list arguments;
+    va_start(arguments, format);
+    vsnprintf(text, sizeof text, format, arguments);
+    va_end(arguments);
+    s_log += text;
+}
+
+struct Links
+{
+    Ptr32<char> m_pNear;
+    std::uint32_t m_known;
+    std::uint32_t m_absent;
+};
+}
+
+class DataMgrTest : public DataTest
+{
+protected:
+    void SetUp() override
+    {
+        DataTest::SetUp();
+        LogHook = KeepLog;
+        s_log.clear();
+    }
+
+    std::uint32_t Load(const std::string& path, int from = -1, int to = -1)
+    {
+        OpenFile* file = FileMgr::Open(path.c_str(), FILES_AS_NAMED, "rb");
+        const std::uint32_t key = m_mgr.Load_Pack(file, from, to);
+        FileMgr::Close(file);
+        return key;
+    }
+    const DataChunk* GetChunk(const char* name)
+    {
+        const DataMgrNameRecord* record = m_mgr.GetNameRecord(m_mgr.FindName(name));
+        return record ? record->m_pChunk : nullptr;
+    }
+
+    // Two chunks that share a heap, the second behind a gap and with references, and one in another heap.
+    static PackWriter MakePack()
+    {
+        PackWriter pack;
+        pack.Add("FILE:text").AddText("some text");
+        DataBlock& links = pack.Add("FILE:links", { .m_gap = 4 });
+        const Place<Links> record = links.Add<Links>();
+        links.Refer(links[record].m_pNear, "FILE:text");
+        links.Refer(links[record].m_known, "TEX:known");
+        links.Refer(links[record].m_absent, "TEX:absent");
+        pack.Add("ANM:walk", { .m_heap = HEAP_ANIM, .m_alignment = 64 }).Add<Vec4>(10);
+        pack.AddBasicName("TEX:known");
+        return pack;
+    }
+
+    TestFolder m_folder;
+    DataMgr& m_mgr = GameDB::GetDataMgr();
+};
+
+TEST_F(DataMgrTest, LoadsPlainAndCompressedAndUnloads)
+{
+    const PackWriter pack = MakePack();
+    ASSERT_TRUE(pack.Save(m_folder / "a.bin") && pack.SaveCompressed(m_folder / "a.bin.gz"));
+    const int names = m_mgr.GetNames().GetCount();
+    for (const char* file : { "a.bin", "a.bin.gz" })
+    {
+        const std::uint32_t key = Load(m_folder / file, HEAP_MAIN, HEAP_LOCATION_BIN);
+        ASSERT_NE(key, 0u) << file;
+        const DataChunk* text = GetChunk("FILE:text");
+        const DataChunk* chunk = GetChunk("FILE:links");
+        ASSERT_TRUE(text && chunk);
+        EXPECT_EQ(chunk->m_pData - text->m_pData, 16 + 4);
+        EXPECT_EQ(m_mgr.GetChunkSize("FILE:text"), 10u);
+        EXPECT_EQ(GetChunk("ANM:walk")->m_pData.GetAddress() % 64, 0u);
+
+        m_mgr.FixupPack(key);
+        const Links& links = *reinterpret_cast<const Links*>(chunk->m_pData.Get());
+        EXPECT_STREQ(links.m_pNear, "some text");
+        EXPECT_EQ(links.m_known, static_cast<std::uint32_t>(m_mgr.FindName("TEX:known")));
+        EXPECT_EQ(links.m_absent, 0u);
+
+        // Only what belongs to the main heap goes to the location's.
+        EXPECT_GT(MemMgr::GetUsed(HEAP_LOCATION_BIN), 36u);
+        EXPECT_EQ(MemMgr::GetUsed(HEAP_ANIM), 160u);
+        m_mgr.Unload(key);
+        EXPECT_EQ(MemMgr::GetUsed(HEAP_LOCATION_BIN), 0u);
+        EXPECT_EQ(MemMgr::GetUsed(HEAP_ANIM), 0u);
+        EXPECT_EQ(m_mgr.GetNames().GetCount(), names);
+        EXPECT_EQ(m_mgr.FindName("FILE:text"), -1);
+    }
+}
+
+TEST_F(DataMgrTest, PacksReferToEachOther)
+{
+    PackWriter location, delta;
+    DataBlock& links = location.Add("FILE:links");
+    links.Refer(links[links.Add<Links>()].m_pNear, "FILE:text");
+    delta.Add("FILE:text").AddText("from the delta");
+    delta.Add("FILE:more").AddText("more");
+    ASSERT_TRUE(location.Save(m_folder / "a.bin") && delta.Save(m_folder / "delta.bin"));
+
+    const std::uint32_t deltaKey = Load(m_folder / "delta.bin");
+    const std::uint32_t locationKey = Load(m_folder / "a.bin");
+    m_mgr.FixupPack(locationKey);
+    EXPECT_STREQ(reinterpret_cast<const Links*>(GetChunk("FILE:links")->m_pData.Get())->m_pNear,
+                 "from the delta");
+
+    // A chunk that is there already stays the one, and outlives its double.
+    const std::uint32_t again = Load(m_folder / "delta.bin");
+    const DataChunk* text = GetChunk("FILE:text");
+    m_mgr.Unload(again);
+    EXPECT_EQ(GetChunk("FILE:text"), text);
+
+    // Not the latest: its names stay.
+    m_mgr.Unload(deltaKey);
+    EXPECT_EQ(GetChunk("FILE:text"), nullptr);
+    EXPECT_NE(m_mgr.FindName("FILE:text"), -1);
+    m_mgr.Unload(locationKey);
+}
+
+TEST_F(DataMgrTest, RefusesTruncatedPacks)
+{
+    ASSERT_TRUE(MakePack().Save(m_folder / "a.bin") && MakePack().SaveCompressed(m_folder / "a.bin.gz"));
+    const int names = m_mgr.GetNames().GetCount();
+    const struct
+    {
+        const char* whole;
+        const char* cut;
+        std::size_t spare; // bytes at the end that hold no data, but a check sum
+    } cases[] = { { "a.bin", "cut.bin", 0 }, { "a.bin.gz", "cut.bin.gz", 4 } };
+    for (const auto& c : cases)
+    {
+        const std::string whole = m_folder.Read(c.whole);
+        for (std::size_t size = 0; size < whole.size() - c.spare; size += 7)
+        {
+            const std::string path = m_folder.Write(c.cut, whole.substr(0, size));
+            s_log.clear();
+            ASSERT_EQ(Load(path, HEAP_MAIN, HEAP_LOCATION_BIN), 0u) << path << " of " << size;
+            EXPECT_EQ(s_log, "Data pack " + path + " is damaged: it ends early\n");
+        }
+    }
+    for (const MemHeapId heap : { HEAP_LOCATION_BIN, HEAP_ANIM, HEAP_MISSION })
+        EXPECT_EQ(MemMgr::GetUsed(heap), 0u) << heap;
+    EXPECT_EQ(m_mgr.GetNames().GetCount(), names);
+}
+
+TEST_F(DataMgrTest, RefusesWhatBreaksTheFormat)
+{
+    // The words that follow the string block.
+    enum
+    {
+        BasicString = 1,
+        FirstChunk = 3,
+        Name = FirstChunk,
+        SecondName,
+        Size,
+        Alignment,
+        Gap,
+        Heap,
+        RelocationCount,
+        Relocation = FirstChunk + 30,
+    };
+    const std::vector<std::byte> whole = MakePack().Write();
+    std::uint32_t stringBlockSize;
+    memcpy(&stringBlockSize, whole.data(), 4);
+    const int rest = static_cast<int>(stringBlockSize) / 4 + 1;
+    const struct
+    {
+        int word;
+        std::uint32_t value;
+        const char* fault;
+    } cases[] = {
+        { 0, 3, "its string block has no count" },
+        { 0, 0xFFFFFFF0, "it ends early" },
+        { 1, 6, "its string block is shorter than its count" },
+        { 1, 0xFFFFFFFF, "its string block is shorter than its count" },
+        { rest, 0xFFFFFFFF, "it ends early" },
+        { rest + BasicString, 5, "a basic string is not in its string block" },
+        { rest + Name, 5, "a chunk's name is not in its string block" },
+        { rest + SecondName, 5, "a chunk's name is not in its string block" },
+        { rest + Size, 0xFFFFFFFF, "it ends early" },
+        { rest + Gap, 0xFFFFFFFF, "it ends early" },
+        { rest + Alignment, 24, "a chunk's alignment is no power of two" },
+        { rest + Heap, 32, "a chunk's heap does not exist" },
+        { rest + Heap, 2, "a chunk's heap does not exist" },
+        { rest + RelocationCount, 0xFFFFFFFF, "it ends early" },
+        { rest + Relocation + 3 + 5, 5, "a reference is not in its string block" },
+    };
+    for (const auto& c : cases)
+    {
+        std::vector<std::byte> broken = whole;
+        memcpy(&broken[c.word * 4], &c.value, 4);
+        const std::string path = m_folder.Write("broken.bin", broken);
+        s_log.clear();
+        EXPECT_EQ(Load(path), 0u) << c.word << ": " << c.fault;
+        EXPECT_EQ(s_log, "Data pack " + path + " is damaged: " + c.fault + "\n") << c.word;
+    }
+
+    // The last reference of the links, at offset 8 of 12, moved to the end of its chunk.
+    std::vector<std::byte> outside = whole;
+    outside[(rest + Relocation + 2) * 4] = std::byte(9);
+    const std::uint32_t key = Load(m_folder.Write("outside.bin", outside));
+    EXPECT_FATAL(m_mgr.FixupPack(key), "Chunk FILE:links: Found a reloc that points to outside the chunk\n");
+}
+
+TEST_F(DataMgrTest, FindsTheDataOfHeadersInTheirFile)
+{
+    // As it stands, and with the headers' numbers the other way round.
+    const PackWriter pack = MakePack();
+    std::string swapped;
+    {
+        const std::vector<std::byte> bytes = pack.Write();
+        swapped.assign(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    }
+    const std::size_t headerSize = swapped.size() - 16 - 20 - 160;
+    const std::size_t stringBlockSize = static_cast<unsigned char>(swapped[0]);
+    for (std::size_t word = 0; word < headerSize; word += 4)
+        if (word <= 4 || word >= 4 + stringBlockSize)
+            std::reverse(&swapped[word], &swapped[word] + 4);
+    ASSERT_TRUE(pack.Save(m_folder / "plain.bin"));
+    m_folder.Write("swapped.bin", swapped);
+
+    for (const bool swap : { false, true })
+    {
+        OpenFile* file =
+            FileMgr::Open((m_folder / (swap ? "swapped.bin" : "plain.bin")).c_str(), FILES_AS_NAMED, "rb");
+        const std::uint32_t key = m_mgr.LoadHeaders_Pack(file, swap);
+        FileMgr::Close(file);
+        ASSERT_NE(key, 0u);
+        const struct
+        {
+            const char* name;
+            std::size_t offset; // behind the headers
+            std::uint32_t size;
+        } cases[] = { { "FILE:text", 0, 10 }, { "FILE:links", 16, 12 }, { "ANM:walk", 16 + 20, 160 } };
+        for (const auto& c : cases)
+        {
+            std::uint32_t offset = 0;
+            const DataChunk* chunk = m_mgr.FindChunk(c.name, &offset);
+            ASSERT_TRUE(chunk) << c.name;
+            EXPECT_EQ(offset, headerSize + c.offset) << c.name;
+            EXPECT_EQ(chunk->m_size, c.size) << c.name;
+            EXPECT_FALSE(chunk->m_pData);
+        }
+        std::uint32_t untouched = 7;
+        EXPECT_EQ(m_mgr.FindChunk("TEX:known", &untouched), nullptr);
+        EXPECT_EQ(untouched, 7u);
+        m_mgr.Unload(key);
+    }
+}
+
+// The memory of this one is the game's own: guarded memory would be what is measured.
+class DataMgrSpeedTest : public DataMgrTest
+{
+protected:
+    void SetUp() override
+    {
+        EnableGuardedMemory(false);
+        MemMgr::UseGuardedAllocations(nullptr, nullptr);
+        m_locationBinSize = 72 << 20;
+        DataMgrTest::SetUp();
+    }
+};
+
+TEST_F(DataMgrSpeedTest, LoadsAtMostTwiceAsSlowlyAsReadingAndCopying)
+{
+    constexpr int ChunkCount = 1024;
+    constexpr int PartCount = 16; // each with a reference
+    struct Part
+    {
+        Ptr32<void> m_pNext;
+        std::uint32_t m_values[1023];
+    };
+    PackWriter pack;
+    for (int i = 0; i < ChunkCount; ++i)
+    {
+        DataBlock& data = pack.Add("FILE:" + std::to_string(i));
+        const Place<Part> parts = data.Add<Part>(PartCount);
+        for (int part = 0; part < PartCount; ++part)
+            data.Refer(data[parts + part].m_pNext, "FILE:" + std::to_string((i * 7 + part) % ChunkCount));
+    }
+    const std::string path = m_folder / "large.bin";
+    ASSERT_TRUE(pack.Save(path));
+    const auto size = static_cast<std::size_t>(std::filesystem::file_size(path));
+    EXPECT_GE(size, 64u << 20);
+
+    using Clock = std::chrono::steady_clock;
+    std::vector<char> read(size), copy(size);
+    Clock::duration readTime = Clock::duration::max();
+    Clock::duration loadTime = Clock::duration::max();
+    for (int run = 0; run < 5; ++run)
+    {
+        Clock::time_point start = Clock::now();
+        FILE* file = fopen(path.c_str(), "rb");
+        ASSERT_EQ(fread(read.data(), 1, size, file), size);
+        fclose(file);
+        memcpy(copy.data(), read.data(), size);
+        readTime = std::min(readTime, Clock::now() - start);
+
+        start = Clock::now();
+        const std::uint32_t key = Load(path, HEAP_MAIN, HEAP_LOCATION_BIN);
+        m_mgr.FixupPack(key);
+        loadTime = std::min(loadTime, Clock::now() - start);
+        ASSERT_NE(key, 0u);
+        m_mgr.Unload(key);
+    }
+    const auto toMilliseconds = [](Clock::duration time)
+    { return std::chrono::duration<double, std::milli>(time).count(); };
+    printf("read and copied in %.1f ms, loaded in %.1f ms\n", toMilliseconds(readTime),
+           toMilliseconds(loadTime));
+    EXPECT_LE(loadTime, 2 * readTime);
+}
