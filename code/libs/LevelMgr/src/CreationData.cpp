@@ -41,7 +41,9 @@ bool CreationData::Relocate(std::size_t size)
     if (!sound)
         return false;
 
-    const std::int32_t nameCount = *reinterpret_cast<const std::int32_t*>(this + 1);
+    const std::uint32_t nameCount = *reinterpret_cast<const std::uint32_t*>(this + 1);
+    if (nameCount > size)
+        return false;
     m_header.m_names.Init("CreationData:Names", HEAP_LOCATION, 2048, 2048, nameCount + 1, 2048);
     if (m_header.m_names.Load(this + 1, size - sizeof *this) != 0)
         return true;
