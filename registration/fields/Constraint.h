@@ -89,7 +89,7 @@ private:
     std::wstring m_template;
 };
 
-// Accepts every value, of combo boxes too the entry that asks for a choice.
+// Accepts every value, even the entry of a combo box that only asks for a choice.
 class MFGRConstraint : public Constraint
 {
 public:

@@ -50,3 +50,15 @@ TEST(GVCommandLineInfo, ParameterTextReadsBackUnchanged)
         EXPECT_TRUE(second.GetSwitches().empty());
     }
 }
+
+TEST(LangCode, HasUpToThreeLettersAndMayStandForAnother)
+{
+    EXPECT_EQ(GetInterfaceLanguage().Text(), L"EN");
+    EXPECT_EQ(LangCode(L"FRBx"), LangCode(L"FRB"));
+    EXPECT_NE(LangCode(L"FR"), LangCode(L"FRB"));
+    EXPECT_EQ(LangCode().Text(), L"???");
+    LangCode::AddMapping(LangCode(L"CHS"), LangCode(L"ZH"));
+    EXPECT_EQ(LangCode::Map(LangCode(L"CHS")).Text(), L"ZH");
+    EXPECT_EQ(LangCode::Map(LangCode(L"DEU")).Text(), L"DEU");
+    EXPECT_EQ(GetUserLanguage().Text().size(), 3u);
+}

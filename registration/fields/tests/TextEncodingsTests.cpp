@@ -43,3 +43,10 @@ TEST(TextEncodings, FindsTheFirstEntry)
     EXPECT_EQ(FindStringInTable(table, L"cmnt"), -1);
     EXPECT_EQ(FindStringInTable(table, L"cmnt", false), 1);
 }
+
+TEST(TextEncodings, TakesOneLineOfAStringResource)
+{
+    const wchar_t* const parts[] = { L"ATZ", L"ATZ", L"ATDT", L"", L"OK", L"OK" };
+    for (int n = 0; n < 6; ++n)
+        EXPECT_EQ(GetCStringInd(60900, n), parts[n]) << n;
+}
