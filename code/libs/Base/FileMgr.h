@@ -29,10 +29,7 @@ constexpr int MaxFilePath = 512;
 // One thread at a time uses an open file.
 struct OpenFile
 {
-    std::int32_t m_hostHandle; // the first three: files on the development host only
-    std::int32_t m_hostSize;
-    std::int32_t m_hostPosition;
-    FILE* m_pStream; // files on disc only
+    FILE* m_pStream;
     char m_path[MaxFilePath];
     CompressedData* m_pCompressed; // inflates a ".gz" file; null for any other
     IFileMgr* m_pOwner;            // does everything else with the file
