@@ -92,13 +92,19 @@ void MatrixFromQuatPos(Matrix44* out, const Quat& rotation, const Vec3& position
 // These leave the fourth column and the translation as they are.
 void MatrixSetRotationFromQuat(Matrix44* matrix, const Quat& rotation);
 void MatrixSetRotationX(Matrix44* matrix, float angle);
+void MatrixSetRotationY(Matrix44* matrix, float angle);
 void MatrixSetRotationZ(Matrix44* matrix, float angle);
 void MatrixRotationX(Matrix44* out, float angle);
+void MatrixRotationY(Matrix44* out, float angle);
 void MatrixTranspose(Matrix44* out, const Matrix44& matrix);
 // For a rotation with a translation only.
 void MatrixInvertOrthonormal(Matrix44* out, const Matrix44& matrix);
 // False, and out untouched, for a matrix without an inverse.
 bool MatrixInvert(Matrix44* out, const Matrix44& matrix);
+
+// What a camera sees, with z growing away from it. The field of view is across the width; the aspect is the
+// width over the height.
+void MatrixPerspective(Matrix44* out, float fieldOfView, float aspect, float nearPlane, float farPlane);
 
 // Where a world point lies on the screen, in pixels, y downwards; out->z is the depth in front of the camera.
 // False, and out untouched, for a point outside the view, unless forced.

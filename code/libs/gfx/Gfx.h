@@ -62,6 +62,9 @@ struct GfxFrameStats
     std::uint32_t m_drawCalls;
     std::uint32_t m_primitives;
     std::uint32_t m_vertices;
+    std::uint32_t m_shaderSelections;
+    std::uint32_t m_repeatedSelections; // of the shaders that were current already
+    std::uint32_t m_commits;
 };
 
 namespace Gfx
@@ -70,6 +73,7 @@ namespace Gfx
 bool InitWindow(HINSTANCE instance, const char* commandLine, int showCommand);
 HWND GetWindow();
 bool HasFocus();
+bool HasQuit(); // from the message pump that found the window closed
 
 // The device and everything that lives as long as it does. Fatal when there is no device to be had.
 void Init();

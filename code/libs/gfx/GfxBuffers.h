@@ -20,8 +20,8 @@ struct GfxVB
     Ptr32<IDirect3DVertexBuffer9> m_pOs;
     std::uint32_t m_static;
 
-    // The copy's contents are the caller's to write: before CreateOsBuffer, or through Lock. Without a record
-    // one is allocated (HEAP_MAIN). The name may be null; an alignment of 0 means 16.
+    // A buffer of zeros; write its copy, then Upload. Without a record one is allocated (HEAP_MAIN). The name
+    // may be null; an alignment of 0 means 16.
     static GfxVB* Create(std::uint32_t size, bool dynamic, const char* name, GfxVB* record = nullptr,
                          std::uint32_t alignment = 0);
 
@@ -33,8 +33,11 @@ struct GfxVB
     void Link();
     void Unlink();
 
-    // The whole buffer, for writing. What the device still draws from must not be overwritten. Locking a
-    // locked buffer gives the same address again; one Unlock ends it.
+    // Sends the first bytes of the copy to the device.
+    void Upload(std::uint32_t size);
+
+    // The whole Direct3D buffer, for writing past the copy. What the device still draws from must not be
+    // overwritten. Locking a locked buffer gives the same address again; one Unlock ends it.
     void* Lock();
     void Unlock();
 
@@ -59,9 +62,10 @@ struct GfxIB
     Ptr32<IDirect3DIndexBuffer9> m_pOs;
     std::uint16_t m_format; // 0: 16 bits an index, 1: 32
 
-    // Of 32-bit indices; record and copy as with GfxVB::Create.
+    // Of 32-bit indices; the rest is as with GfxVB.
     static GfxIB* Create(std::uint32_t indexCount, const char* name);
     void CreateOsBuffer();
+    void Upload(std::uint32_t size);
 
     void* Lock();
     void Unlock();

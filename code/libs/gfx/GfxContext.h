@@ -10,8 +10,9 @@
 // render target. Everything is set by the functions below and reaches the device only with the next draw (or
 // CommitState), and only where it differs from what the device holds.
 //
-// Every frame begins with the default render states; parameters, matrices and shaders stay. The context
-// belongs to the thread that draws: the render thread during its frame, otherwise the main thread.
+// Every frame begins with the default render states and without shaders and vertices; parameters and matrices
+// stay. The context belongs to the thread that draws: the render thread during its frame, otherwise the main
+// thread.
 
 struct IDirect3DDevice9;
 struct GfxIB;
@@ -124,9 +125,8 @@ void SetSampler(std::uint32_t stage, const GfxSamplerDesc& sampler);
 // "o_worldViewProj".
 
 void SetProjectionMatrix(const Matrix44& projection);
-void SetProjectionMatrixAlt(const Matrix44& projection); // in force until the next SetProjectionMatrix
-void SetViewMatrix(const Matrix44& view);                // a rotation with a translation
-void SetViewInverseMatrix(const Matrix44& viewInverse);  // in place of the one that SetViewMatrix made
+void SetViewMatrix(const Matrix44& view);               // a rotation with a translation
+void SetViewInverseMatrix(const Matrix44& viewInverse); // in place of the one that SetViewMatrix made
 void SetWorldMatrix(const Matrix44& world);
 
 // Shaders and vertices. The records must live until they have been drawn with.
@@ -157,8 +157,8 @@ void Clear(std::uint32_t flags);
 
 // Drawing.
 
-// Sends what has changed. A base vertex of -1 leaves out the vertex declaration and the streams, which then
-// must be set again before they can be drawn with; `force` also sends what the device already holds.
+// Sends what has changed. A base vertex of -1 leaves the vertex declaration and the streams for a later
+// commit; `force` also sends what the device already holds.
 void CommitState(std::int32_t baseVertex, bool force);
 
 // These commit first.

@@ -45,7 +45,7 @@ struct GfxVertexElement
     std::uint16_t m_offset; // in bytes
     GfxDeclType m_type;
     GfxDeclUsage m_usage;
-    std::uint8_t m_usageIndex;
+    std::uint8_t m_usageIndex = 0;
 };
 
 // One of the fixed vertex formats, which meshes, effects and vertex rings name by index. The table is in
@@ -59,7 +59,7 @@ struct GfxVertexDecl
     std::uint32_t m_elementCount;
     std::uint32_t m_strides[3]; // in bytes, by stream
     GfxVertexElement m_elements[MaxElements];
-    IDirect3DVertexDeclaration9* m_pOs;
+    IDirect3DVertexDeclaration9* m_pOs = nullptr;
 
     void CreateOs();
 };

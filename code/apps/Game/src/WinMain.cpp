@@ -1,8 +1,9 @@
 #include "Game/RunApplication.h"
+#include "gfx/Gfx.h"
 
-#include <windows.h>
-
-int WINAPI WinMain(HINSTANCE, HINSTANCE, LPSTR, int)
+int WINAPI WinMain(HINSTANCE instance, HINSTANCE, LPSTR commandLine, int showCommand)
 {
+    if (!Gfx::InitWindow(instance, commandLine, showCommand))
+        return -11;
     return RunApplication();
 }

@@ -155,6 +155,15 @@ void MatrixSetRotationX(Matrix44* matrix, float angle)
     matrix->SetRow(2, { 0, -s, c });
 }
 
+void MatrixSetRotationY(Matrix44* matrix, float angle)
+{
+    const float c = std::cos(angle);
+    const float s = std::sin(angle);
+    matrix->SetRow(0, { c, 0, -s });
+    matrix->SetRow(1, { 0, 1, 0 });
+    matrix->SetRow(2, { s, 0, c });
+}
+
 void MatrixSetRotationZ(Matrix44* matrix, float angle)
 {
     const float c = std::cos(angle);
@@ -168,6 +177,22 @@ void MatrixRotationX(Matrix44* out, float angle)
 {
     *out = MatrixIdentity;
     MatrixSetRotationX(out, angle);
+}
+
+void MatrixRotationY(Matrix44* out, float angle)
+{
+    *out = MatrixIdentity;
+    MatrixSetRotationY(out, angle);
+}
+
+void MatrixPerspective(Matrix44* out, float fieldOfView, float aspect, float nearPlane, float farPlane)
+{
+    const float scale = 1 / std::tan(fieldOfView / 2);
+    const float depth = farPlane / (farPlane - nearPlane);
+    *out = { { { scale, 0, 0, 0 },
+               { 0, aspect * scale, 0, 0 },
+               { 0, 0, depth, 1 },
+               { 0, 0, -nearPlane * depth, 0 } } };
 }
 
 void MatrixTranspose(Matrix44* out, const Matrix44& matrix)

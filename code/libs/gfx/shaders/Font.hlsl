@@ -1,0 +1,14 @@
+#include "gfx/shaders/VertexOut.hlsli"
+
+VertexOut FontVS(float4 position : POSITION, float4 colour : COLOR0, float2 uv : TEXCOORD0)
+{
+    // Pixels are sampled at their corners: half a texel further lie the texels' centres.
+    return MakeVertexOut(position, colour, uv + 0.5 / 128);
+}
+
+sampler2D g_FontTex;
+
+float4 FontPS(VertexOut input) : COLOR0
+{
+    return tex2D(g_FontTex, input.uv) * input.colour;
+}
