@@ -50,8 +50,8 @@ function(test_program name)
     project_program(${name} CONSOLE TREES ${ARG_TREES} SOURCES ${tests}
         ${CMAKE_SOURCE_DIR}/tests/support/TestMain.cpp ${CMAKE_SOURCE_DIR}/tests/support/GuardedMemory.cpp)
     target_link_libraries(${name} PRIVATE GoogleTest)
-    gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 120 PROPERTIES TIMEOUT 120
-        WORKING_DIRECTORY ${CMAKE_BINARY_DIR})
+    gtest_discover_tests(${name} TEST_FILTER -*DeviceTest.* DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 120
+        PROPERTIES TIMEOUT 120 WORKING_DIRECTORY ${CMAKE_BINARY_DIR})
 endfunction()
 
 # Called last: by then every folder has named its tests.
@@ -67,6 +67,9 @@ function(add_test_programs)
     project_library(Game GameTestSupport
         TESTS tests/support/GameTests.cpp tests/support/GuardedMemoryTests.cpp)
     test_program(GameTests TREES Game SampleData TESTS_OF Game)
+    # Tests on a full-screen device: one process, because starting takes seconds, and alone on the display.
+    add_test(NAME DeviceTests COMMAND GameTests --gtest_filter=*DeviceTest.*)
+    set_tests_properties(DeviceTests PROPERTIES RUN_SERIAL TRUE TIMEOUT 120)
     test_program(AppkitTests TREES Appkit TESTS_OF Appkit)
     test_program(InstallerTests TREES Appkit Installer TESTS_OF Installer)
     test_program(RegistrationTests TREES Appkit Registration TESTS_OF Registration)

@@ -97,8 +97,9 @@ public:
     void* Lock(std::uint32_t vertexCount);
     void Unlock(std::uint32_t vertexCount);
 
-    void Write(const void* vertices, std::uint32_t vertexCount); // nothing when they do not fit
-    void* WriteQuad(const void* fourVertices);                   // where they went, or null
+    // False, and nothing written, when they do not fit.
+    bool Write(const void* vertices, std::uint32_t vertexCount);
+    bool WriteQuad(const void* fourVertices) { return Write(fourVertices, 4); }
 
     // Makes the current buffer the vertices of the next draw and moves on to the next buffer, which it
     // empties. Returns the vertices to draw; 0, and changes nothing, when there are none.

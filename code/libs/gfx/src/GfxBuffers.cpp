@@ -284,13 +284,14 @@ void GfxDB::Unlock(std::uint32_t vertexCount)
     buffer.m_usedBytes += vertexCount * m_stride;
 }
 
-void GfxDB::Write(const void* vertices, std::uint32_t vertexCount)
+bool GfxDB::Write(const void* vertices, std::uint32_t vertexCount)
 {
-    if (void* const room = Lock(vertexCount))
-    {
-        memcpy(room, vertices, vertexCount * m_stride);
-        Unlock(vertexCount);
-    }
+    void* const room = Lock(vertexCount);
+    if (!room)
+        return false;
+    memcpy(room, vertices, vertexCount * m_stride);
+    Unlock(vertexCount);
+    return true;
 }
 
 std::uint32_t GfxDB::GetUsedVertices() const

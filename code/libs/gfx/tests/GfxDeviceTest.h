@@ -1,0 +1,66 @@
+#pragma once
+
+#include "Base/MemMgr.h"
+#include "gfx/Gfx.h"
+#include "gfx/GfxContext.h"
+#include "tests/support/TestSupport.h"
+
+#include <d3d9.h>
+
+// A test with the game's window and a device of its own. Name such suites ...DeviceTest: they then run one
+// after the other, alone on the display.
+class GfxDeviceTest : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        SysMgr::Init();
+        MemMgr::Init();
+        MemMgr::CreateHeap(32 << 20, HEAP_MAIN, "MAIN");
+        MemMgr::CreateBudgetHeap(64 << 20, HEAP_VRAM, "VRAM");
+        // The window stays: closing it takes seconds on a display without a window manager.
+        ASSERT_TRUE(Gfx::GetWindow() || Gfx::InitWindow(GetModuleHandleA(nullptr), "", SW_SHOW));
+        Gfx::Init();
+    }
+
+    void TearDown() override
+    {
+        Gfx::Shutdown();
+        SysMgr::Shutdown();
+        EXPECT_EQ(MemMgr::GetUsed(HEAP_MAIN), 0u);
+        EXPECT_EQ(MemMgr::GetUsed(HEAP_VRAM), 0u);
+        MemMgr::Shutdown();
+    }
+
+    // A frame on a black screen; `draw` fills it and `check` looks at it, with ReadPixel.
+    template<class Draw, class Check>
+    static void RunFrame(Draw draw, Check check)
+    {
+        Gfx::SetClearValues(0xFF000000, 1);
+        Gfx::BeginFrame(true);
+        draw();
+        check();
+        Gfx::EndFrame();
+    }
+
+    // The colour (RGB) of a pixel of the current target.
+    static std::uint32_t ReadPixel(int x, int y)
+    {
+        IDirect3DSurface9* target;
+        IDirect3DSurface9* copy;
+        D3DSURFACE_DESC desc;
+        Gfx::GetDevice()->GetRenderTarget(0, &target);
+        target->GetDesc(&desc);
+        Gfx::GetDevice()->CreateOffscreenPlainSurface(desc.Width, desc.Height, desc.Format, D3DPOOL_SYSTEMMEM,
+                                                      &copy, nullptr);
+        Gfx::GetDevice()->GetRenderTargetData(target, copy);
+        D3DLOCKED_RECT rect;
+        copy->LockRect(&rect, nullptr, D3DLOCK_READONLY);
+        const std::uint32_t pixel =
+            reinterpret_cast<std::uint32_t*>(static_cast<char*>(rect.pBits) + y * rect.Pitch)[x] & 0xFFFFFF;
+        copy->UnlockRect();
+        copy->Release();
+        target->Release();
+        return pixel;
+    }
+};
