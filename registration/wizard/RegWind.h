@@ -8,7 +8,7 @@
 struct GVStringList;
 
 // The wizard window: pages, and the fields that travel from page to page. For the time being only what
-// attachments ask of it.
+// attachments and controls ask of it.
 class RegWind : public GVWind
 {
 public:
@@ -29,6 +29,9 @@ public:
 
     // The text with the values of its references, such as "<EMAL>".
     virtual std::wstring SubstituteText(const std::wstring& text, bool isUrlEncoded) = 0;
+
+    // The same for references to fields only, with the values that have been collected so far.
+    virtual void SubstituteFieldsInPlace(std::wstring& text, bool isUrlEncoded) = 0;
 
     // Changes the value in the lists that have the field.
     virtual void SetFieldValue(FourCharCode tag, const std::wstring& text) = 0;

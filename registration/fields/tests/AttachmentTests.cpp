@@ -7,41 +7,46 @@
 
 namespace
 {
-template<class Base>
-class FakeControl : public Base
+// A control without a window.
+class FakeControl : public GVWind
 {
 public:
-    GVWind* GetParent() const override { return m_pParent; }
-    GVWind* FindByTag(FourCharCode) override { return nullptr; }
-    void ShowChild(FourCharCode, bool) override {}
+    FakeControl(FourCharCode tag, GVWind* parent, std::wstring* log = nullptr) : GVWind(parent), m_log(log)
+    {
+        SetTag(tag);
+    }
+
     std::wstring GetText() const override { return m_text; }
     void SetTextAndRedraw(const std::wstring& text) override { m_text = text; }
+    void Show(bool isShown) override { *m_log += (isShown ? L"show " : L"hide ") + GetTag().Text() + L' '; }
 
-    GVWind* m_pParent = nullptr;
     std::wstring m_text;
+
+private:
+    std::wstring* m_log;
 };
 
-class FakeCombo : public FakeControl<GVCombo>
+class FakeCombo : public GVCombo
 {
 public:
+    explicit FakeCombo(GVWind& parent) : GVCombo("PLNG", {}, 0, parent) {}
+
+    std::wstring GetText() const override { return m_text; }
+    void SetTextAndRedraw(const std::wstring& text) override { m_text = text; }
     void FillFromList(const GVStringList& list) override
     {
         m_list = list.m_name;
         m_text.clear();
     }
 
+    std::wstring m_text;
     std::wstring m_list;
 };
 
 // Keeps fields, and a log of what attachments ask for.
-class FakeWizard : public FakeControl<RegWind>
+class FakeWizard : public RegWind
 {
 public:
-    GVWind* FindByTag(FourCharCode tag) override
-    {
-        return m_controls.contains(tag) ? m_controls[tag] : nullptr;
-    }
-    void ShowChild(FourCharCode tag, bool isShown) override { Log(isShown ? L"show" : L"hide", tag); }
     FieldList& GetListByKind(ListKind kind) override { return m_lists[kind]; }
     const GVStringList* FindList(const std::wstring& name) override
     {
@@ -52,6 +57,7 @@ public:
         const bool isReference = text.size() == 6 && text[0] == L'<';
         return isReference ? m_lists[SetFields].GetValue(FourCharCode(text.substr(1))) : text;
     }
+    void SubstituteFieldsInPlace(std::wstring&, bool) override {}
     void SetFieldValue(FourCharCode tag, const std::wstring& text) override
     {
         m_lists[SetFields].SetField(tag, text);
@@ -63,7 +69,6 @@ public:
         Log(isRequired ? L"require" : L"free", FourCharCode(name));
     }
 
-    std::map<FourCharCode, GVWind*> m_controls;
     std::map<ListKind, FieldList> m_lists;
     GVStringList m_list{ L"German" };
     std::wstring m_log;
@@ -78,8 +83,6 @@ private:
 class Attachments : public testing::Test
 {
 protected:
-    Attachments() { m_country.m_pParent = &m_wizard; }
-
     void Define(const std::wstring& line)
     {
         GVStrStream stream(line);
@@ -89,8 +92,7 @@ protected:
     bool Run(const std::wstring& line)
     {
         Define(L"Tested " + line);
-        FakeControl<GVWind> source;
-        source.m_pParent = &m_country;
+        FakeControl source("SRCE", &m_country);
         source.Attach(FindAttachment(L"tested"), WindowEvent::Changed);
         return source.FireEvent(WindowEvent::Changed);
     }
@@ -98,7 +100,7 @@ protected:
     void SetField(FourCharCode tag, const std::wstring& value) { m_wizard.SetFieldValue(tag, value); }
 
     FakeWizard m_wizard;
-    FakeControl<GVWind> m_country;
+    FakeControl m_country{ "CTRY", &m_wizard };
 };
 }
 
@@ -139,8 +141,7 @@ TEST_F(Attachments, CompareAFieldWithValues)
 
 TEST_F(Attachments, SetAFieldOrItsControl)
 {
-    FakeControl<GVWind> box;
-    m_wizard.m_controls["NEMA"] = &box;
+    FakeControl box("NEMA", &m_wizard);
     SetField("CTRY", L"DE");
     EXPECT_TRUE(Run(L"SetFieldWithTest NEMA CTRY EQ (\"US\",\"CA\",\"MX\") \"1\" \"0\""));
     EXPECT_EQ(box.m_text, L"0");
@@ -153,23 +154,26 @@ TEST_F(Attachments, SetAFieldOrItsControl)
 
 TEST_F(Attachments, ShowAndHideFields)
 {
+    std::wstring& log = m_wizard.m_log;
+    const FakeControl controls[] = { { "STAT", &m_wizard, &log },
+                                     { "PROV", &m_wizard, &log },
+                                     { "OZIP", &m_wizard, &log } };
     SetField("CTRY", L"US");
     Run(L"HideShow CTRY eq US (\"PROV\",\"OZIP\") \"STAT\" 0x7");
-    EXPECT_EQ(m_wizard.m_log, L"show STAT require STAT send STAT hide PROV free PROV keep PROV clear PROV "
-                              L"hide OZIP free OZIP keep OZIP clear OZIP ");
-    m_wizard.m_log.clear();
+    EXPECT_EQ(log, L"show STAT require STAT send STAT hide PROV free PROV keep PROV clear PROV "
+                   L"hide OZIP free OZIP keep OZIP clear OZIP ");
+    log.clear();
     Run(L"HideShow CTRY eq US PROV STAT 0");
-    EXPECT_EQ(m_wizard.m_log, L"show STAT hide PROV ");
-    m_wizard.m_log.clear();
+    EXPECT_EQ(log, L"show STAT hide PROV ");
+    log.clear();
     Run(L"HideShow CTRY ne US PROV STAT 7");
-    EXPECT_EQ(m_wizard.m_log, L"");
+    EXPECT_EQ(log, L"");
 }
 
 TEST_F(Attachments, SwapAListAndKeepTheChoice)
 {
-    FakeCombo combo;
+    FakeCombo combo(m_wizard);
     combo.m_text = L"English";
-    m_wizard.m_controls["PLNG"] = &combo;
     SetField("CTRY", L"BR");
     Run(L"ListSwap CTRY NE (\"BR\",\"CZ\") PLNG \"German\"");
     EXPECT_EQ(combo.m_list, L"");
@@ -195,8 +199,9 @@ TEST_F(Attachments, FirstVetoEndsAnEvent)
     EXPECT_EQ(boxes.m_texts, std::vector<std::wstring>{ L"Not the same." });
     EXPECT_EQ(boxes.m_captions, std::vector<std::wstring>{ L"Confirm" });
 
-    m_country.m_pParent = nullptr; // outside the wizard everything passes
-    EXPECT_TRUE(m_country.FireEvent(WindowEvent::Validating));
+    FakeControl outside("CTRY", nullptr);
+    outside.Attach(FindAttachment(L"EMAILCHECK"), WindowEvent::Validating);
+    EXPECT_TRUE(outside.FireEvent(WindowEvent::Validating));
 }
 
 TEST_F(Attachments, NewDefinitionTakesTheOldOneOffItsWindows)
