@@ -1,6 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <optional>
+#include <string>
 #include <windows.h>
 #include <wininet.h>
 
@@ -34,6 +36,17 @@ bool LoadWinInet();
 
 // Whether the user has told Windows to stay off the Internet.
 bool IsUserOffline();
+
+struct WebUrl
+{
+    bool m_isSecure; // https
+    std::wstring m_host;
+    INTERNET_PORT m_port;
+    std::wstring m_path; // with the query
+};
+
+// No value for anything but a complete http or https address.
+std::optional<WebUrl> SplitUrl(const std::wstring& url);
 
 // Waits for the event while the window thread handles its messages. False as soon as the user cancels.
 bool WaitForFlag(HANDLE flag);

@@ -56,6 +56,23 @@ bool IsUserOffline()
            (state & INTERNET_STATE_DISCONNECTED_BY_USER);
 }
 
+std::optional<WebUrl> SplitUrl(const std::wstring& url)
+{
+    std::wstring host(url.size() + 1, L'\0');
+    std::wstring path(url.size() + 1, L'\0');
+    URL_COMPONENTSW parts = { sizeof parts };
+    parts.lpszHostName = host.data();
+    parts.dwHostNameLength = static_cast<DWORD>(host.size());
+    parts.lpszUrlPath = path.data();
+    parts.dwUrlPathLength = static_cast<DWORD>(path.size());
+    if (!LoadWinInet() || !g_winInet.InternetCrackUrlW(url.c_str(), 0, 0, &parts) ||
+        (parts.nScheme != INTERNET_SCHEME_HTTP && parts.nScheme != INTERNET_SCHEME_HTTPS))
+        return {};
+    const bool isSecure = parts.nScheme == INTERNET_SCHEME_HTTPS;
+    const INTERNET_PORT usualPort = isSecure ? INTERNET_DEFAULT_HTTPS_PORT : INTERNET_DEFAULT_HTTP_PORT;
+    return WebUrl{ isSecure, host.c_str(), parts.nPort ? parts.nPort : usualPort, path.c_str() };
+}
+
 bool WaitForFlag(HANDLE flag)
 {
     constexpr DWORD TickMilliseconds = 100; // how often the status dialog's icon may change

@@ -1,8 +1,8 @@
 #include "registration/transport/XmlRpcCall.h"
 
 #include "appkit/Text.h"
+#include "registration/transport/HttpRequest.h"
 
-#include <atomic>
 #include <cstring>
 #include <expat.h>
 #include <xmlrpc.h>
@@ -48,15 +48,12 @@ bool IsMethodResponse(const std::string& xml)
 // What the thread that talks to the server works on. It may outlive the call.
 struct XmlRpcCall::Exchange
 {
-    ~Exchange() { Close(); }
-
-    void Close()
+    Exchange(HINTERNET connection, const std::wstring& path, const wchar_t** acceptedTypes, DWORD flags)
+        : m_request(connection, L"POST", path, acceptedTypes, flags)
     {
-        if (const HINTERNET request = m_request.exchange(nullptr))
-            g_winInet.InternetCloseHandle(request);
     }
 
-    std::atomic<HINTERNET> m_request;
+    HttpRequest m_request;
     std::wstring m_headers;
     std::string m_xml;
     Result m_result;
@@ -117,34 +114,29 @@ bool XmlRpcCall::Call(bool isWindowThread)
         return false;
     };
 
-    const auto exchange = std::make_shared<Exchange>();
     int length = 0;
     char* const xml = XMLRPC_REQUEST_ToXML(m_pRequest, &length);
     if (!xml)
         return fail(-1, L"Unable to create XML");
-    exchange->m_xml.assign(xml, length);
-    XMLRPC_Free(xml);
-
-    exchange->m_headers = L"Content-Type: text/xml\r\n";
+    std::wstring headers = L"Content-Type: text/xml\r\n";
     for (const auto& [name, value] : m_headers)
         if (!name.empty() && !value.empty())
-            exchange->m_headers += name + L": " + value + L"\r\n";
+            headers += name + L": " + value + L"\r\n";
 
     // A redirect is an error here: it would take personal data to a server that nobody chose.
     const DWORD flags = INTERNET_FLAG_NO_CACHE_WRITE | INTERNET_FLAG_PRAGMA_NOCACHE |
                         INTERNET_FLAG_NO_AUTO_REDIRECT | (m_isSecure ? INTERNET_FLAG_SECURE : 0);
     const wchar_t* acceptedTypes[] = { L"text/xml", nullptr };
-    if (LoadWinInet())
-        exchange->m_request = g_winInet.HttpOpenRequestW(m_connection, L"POST", m_objectPath.c_str(), nullptr,
-                                                         nullptr, acceptedTypes, flags, 0);
-    if (!exchange->m_request)
-        return fail(-2, L"Unable to send request");
+    const auto exchange = std::make_shared<Exchange>(m_connection, m_objectPath, acceptedTypes, flags);
+    exchange->m_headers = std::move(headers);
+    exchange->m_xml.assign(xml, length);
+    XMLRPC_Free(xml);
 
     if (!isWindowThread)
         exchange->m_result = Perform(*exchange);
     else if (!RunInBackground([exchange] { exchange->m_result = Perform(*exchange); }))
     {
-        exchange->Close(); // ends the blocked call of the other thread
+        exchange->m_request.Close();
         return fail(-2, L"Cancelled by user.");
     }
     m_result = std::move(exchange->m_result);
@@ -153,34 +145,23 @@ bool XmlRpcCall::Call(bool isWindowThread)
 
 XmlRpcCall::Result XmlRpcCall::Perform(Exchange& exchange)
 {
-    const HINTERNET request = exchange.m_request;
-    if (!g_winInet.HttpSendRequestW(request, exchange.m_headers.c_str(),
-                                    static_cast<DWORD>(exchange.m_headers.size()), exchange.m_xml.data(),
-                                    static_cast<DWORD>(exchange.m_xml.size())))
-        return { false, -2, L"Unable to send request" };
-
-    const auto queryNumber = [request](DWORD what, DWORD& number)
-    {
-        DWORD size = sizeof number;
-        return g_winInet.HttpQueryInfoW(request, what | HTTP_QUERY_FLAG_NUMBER, &number, &size, nullptr);
-    };
-    DWORD status = 0;
-    if (!queryNumber(HTTP_QUERY_STATUS_CODE, status))
+    HttpRequest& request = exchange.m_request;
+    DWORD status;
+    if (!request.Send(exchange.m_headers, exchange.m_xml) ||
+        !request.QueryNumber(HTTP_QUERY_STATUS_CODE, status))
         return { false, -2, L"Unable to send request" };
     if (status != HTTP_STATUS_OK)
         return { false, -2, Format(L"Invalid return code %d from server", status) };
 
-    DWORD length = 0;
-    if (!queryNumber(HTTP_QUERY_CONTENT_LENGTH, length) || length > MaxAnswerLength)
+    DWORD length;
+    if (!request.QueryNumber(HTTP_QUERY_CONTENT_LENGTH, length) || length > MaxAnswerLength)
         return { false, -2, L"Invalid Content-Length from server" };
     if (length == 0)
         return { false, -3, L"Empty response from server" };
 
-    std::string answer(length, '\0');
-    for (DWORD position = 0, read = 0; position < length; position += read)
-        if (!g_winInet.InternetReadFile(request, answer.data() + position, length - position, &read) ||
-            read == 0)
-            return { false, -2, L"Unable to read response from server" };
+    std::string answer;
+    if (!request.Read(answer, length) || answer.size() < length)
+        return { false, -2, L"Unable to read response from server" };
     return ReadAnswer(answer);
 }
 

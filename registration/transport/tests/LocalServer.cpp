@@ -36,7 +36,12 @@ LocalServer::LocalServer()
         ADD_FAILURE() << "cannot start " << Narrow(command);
     m_control = accept(listener, nullptr, nullptr);
     closesocket(listener);
-    m_port = static_cast<INTERNET_PORT>(std::stoi(NextLine()));
+    const DWORD patience = 10000; // in milliseconds
+    setsockopt(m_control, SOL_SOCKET, SO_RCVTIMEO, reinterpret_cast<const char*>(&patience), sizeof patience);
+    const std::wstring ports = NextLine();
+    std::size_t end = 0;
+    m_port = static_cast<INTERNET_PORT>(std::stoi(ports, &end));
+    m_tlsPort = static_cast<INTERNET_PORT>(std::stoi(ports.substr(end)));
 }
 
 LocalServer::~LocalServer()
@@ -58,7 +63,10 @@ std::wstring LocalServer::NextLine()
         char buffer[4096];
         const int count = recv(m_control, buffer, sizeof buffer, 0);
         if (count <= 0)
-            return L"0";
+        {
+            ADD_FAILURE() << "the server tells nothing";
+            return L"0 0";
+        }
         m_received.append(buffer, count);
     }
     const std::wstring line = Widen(std::string_view(m_received).substr(0, end), CP_UTF8);

@@ -14,6 +14,7 @@ public:
     // http://localhost:PORT and the path.
     std::wstring Url(const wchar_t* path) const;
     INTERNET_PORT Port() const { return m_port; }
+    INTERNET_PORT TlsPort() const { return m_tlsPort; } // only tells "TLS" or "no TLS", then hangs up
 
     // Waits for the next thing that the server tells: the words of one request, separated by tabs.
     std::wstring NextLine();
@@ -22,6 +23,7 @@ private:
     std::uintptr_t m_control; // socket
     std::string m_received;
     INTERNET_PORT m_port = 0;
+    INTERNET_PORT m_tlsPort = 0;
 };
 
 // A connection of WinINet to a port of this machine, closed at the end.

@@ -137,4 +137,5 @@ TEST(XmlRpcCall, CancelEndsTheWaitForASilentServerWhileWindowsLive)
     EXPECT_EQ(call.GetErrorCode(), -2);
     EXPECT_EQ(call.GetErrorText(), L"Cancelled by user.");
     EXPECT_LT(timer.ElapsedHundredths(), 100);
+    g_isCancelled = false;
 }

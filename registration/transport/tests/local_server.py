@@ -1,8 +1,8 @@
 #!/usr/bin/env python3
 """A registration server, and some bad ones, for the tests: local_server.py CONTROL_PORT
 
-It connects to the test's control port, sends the port that it serves, then a line for each thing that it is
-told, and ends when the test closes that connection.
+It connects to the test's control port, sends the port that it serves and one that only tells whether it is
+spoken to with TLS, then a line for each thing that it is told, and ends when the test closes that connection.
 """
 import os
 import socket
@@ -65,10 +65,15 @@ class Handler(BaseHTTPRequestHandler):
             "/empty.rpc": "",
             "/ftp.rpc": "ftp://localhost/xmlrpc",
             "/nopath.rpc": "https://localhost",
-            "/long.rpc": "http://localhost/" + 1000 * "x",
+            "/login.rpc": "<!DOCTYPE html><title>Log in</title>",
+            "/tls.rpc": f"https://localhost:{tls_listener.getsockname()[1]}/xmlrpc",
         }
         if self.path in pages:
             self.reply(pages[self.path].encode())
+        elif self.path == "/silent":
+            time.sleep(60)
+        elif self.path == "/proxy":
+            self.reply(b"", 407, headers=[("Proxy-Authenticate", 'Basic realm="x"')])
         else:
             self.reply(b"gone", 404)
 
@@ -81,37 +86,47 @@ class Handler(BaseHTTPRequestHandler):
         except xmlrpc.client.Fault as fault:
             result = xmlrpc.client.dumps(fault, methodresponse=True)
         result = result.encode()
-        if self.path == "/html":
+        path = self.path.split("?")[0]
+        if path == "/html":
             self.reply(b"<!DOCTYPE html><title>Log in</title><p>Please log in to this network.")
-        elif self.path == "/xhtml":
+        elif path == "/xhtml":
             self.reply(b"<html><body><struct><member><name>a</name></member></struct></body></html>")
-        elif self.path == "/novalue":
+        elif path == "/novalue":
             self.reply(b"<methodResponse><params/></methodResponse>")
-        elif self.path == "/deep":
+        elif path == "/deep":
             self.reply(b"<methodResponse>" + 300000 * b"<value>" + 300000 * b"</value>" + b"</methodResponse>")
-        elif self.path == "/redirect":
+        elif path == "/redirect":
             self.reply(b"", 302, headers=[("Location", "/xmlrpc")])
-        elif self.path == "/error":
+        elif path == "/error":
             self.reply(result, 500)
-        elif self.path == "/nothing":
+        elif path == "/nothing":
             self.reply(b"")
-        elif self.path == "/longer":  # than announced
+        elif path == "/longer":  # than announced
             self.reply(result + b"<more>" * 100, length=len(result))
-        elif self.path == "/shorter":
+        elif path == "/shorter":
             self.reply(result, length=len(result) + 1)
-        elif self.path == "/huge":
+        elif path == "/huge":
             self.reply(result, length=4294967295)
-        elif self.path == "/large":
+        elif path == "/large":
             self.reply(result, length=16 * 1024 * 1024 + 1)
-        elif self.path == "/silent":
+        elif path == "/silent":
             time.sleep(60)
         else:
             self.reply(result)
 
 
+def watch_tls():
+    while True:
+        client, _ = tls_listener.accept()
+        tell("TLS" if client.recv(1) == b"\x16" else "no TLS")
+        client.close()
+
+
+tls_listener = socket.create_server(("127.0.0.1", 0))
+threading.Thread(target=watch_tls, daemon=True).start()
 server = ThreadingHTTPServer(("127.0.0.1", 0), Handler)
 threading.Thread(target=server.serve_forever, daemon=True).start()
-tell(server.server_port)
+tell(server.server_port, tls_listener.getsockname()[1])
 try:
     control.recv(1)
 except ConnectionError:

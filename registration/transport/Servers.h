@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Addresses of the maker's servers. The file "Joinwell.ini" beside the program can name others:
+//   [Servers]
+//   Redirect=https://host/file.rpc      a file that holds the address of the registration server
+//   Registration=https://host/xmlrpc    the registration server when there is no such file
+//   Accounts=https://host/path          the account service
+struct Servers
+{
+    std::wstring m_redirect;
+    std::wstring m_registration;
+    std::wstring m_accounts;
+};
+
+// Read at the first call.
+Servers& GetServers();
+
+// True for http:// and https://. What a server names is opened only then: the shell would also start
+// programs.
+bool IsWebAddress(std::wstring_view address);
