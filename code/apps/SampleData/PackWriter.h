@@ -13,7 +13,6 @@ struct ChunkOptions
 {
     MemHeapId m_heap = HEAP_MAIN; // of the location's packs, the load puts it into the location's heap
     std::uint32_t m_alignment = 16;
-    std::uint32_t m_gap = 0; // bytes to leave free before the data
     std::string m_secondName = {};
 };
 

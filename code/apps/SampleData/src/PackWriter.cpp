@@ -39,6 +39,9 @@ std::vector<std::byte> PackWriter::Write() const
     for (const Chunk& chunk : m_chunks)
     {
         std::vector<std::byte> data = chunk.m_data.GetBytes();
+        std::vector<std::byte>& block = blocks[chunk.m_options.m_heap];
+        const std::uint32_t alignment = chunk.m_options.m_alignment;
+        const std::size_t gap = -block.size() & (alignment - 1);
         const std::uint32_t name = getNumber(chunk.m_fullName);
         const std::uint32_t secondName = chunk.m_options.m_secondName.empty()
                                              ? DataChunk::NoName
@@ -49,14 +52,13 @@ std::vector<std::byte> PackWriter::Write() const
             memcpy(&data[reference.m_offset], &string, 4);
             relocations.push_back(reference.m_offset);
         }
-        for (const std::size_t word : std::initializer_list<std::size_t>{
-                 name, secondName, data.size(), chunk.m_options.m_alignment, chunk.m_options.m_gap,
-                 static_cast<std::uint32_t>(chunk.m_options.m_heap), chunk.m_data.GetReferences().size(), 0,
-                 0, 0 })
+        for (const std::size_t word :
+             std::initializer_list<std::size_t>{ name, secondName, data.size(), alignment, gap,
+                                                 static_cast<std::uint32_t>(chunk.m_options.m_heap),
+                                                 chunk.m_data.GetReferences().size(), 0, 0, 0 })
             records.push_back(static_cast<std::uint32_t>(word));
 
-        std::vector<std::byte>& block = blocks[chunk.m_options.m_heap];
-        block.resize(block.size() + chunk.m_options.m_gap);
+        block.resize(block.size() + gap);
         block.insert(block.end(), data.begin(), data.end());
         block.resize(block.size() + (-data.size() & 15));
     }

@@ -1,11 +1,9 @@
 #include "Base/DataMgr.h"
 
-#include "Base/CompressedData.h"
 #include "Base/FileMgr.h"
 #include "Base/SysMgr.h"
 
 #include <algorithm>
-#include <bit>
 #include <cstring>
 
 namespace
@@ -41,7 +39,6 @@ std::uint64_t GetPlaceSize(const DataChunk& chunk)
 {
     return RoundUp16(chunk.m_size) + chunk.m_gap;
 }
-
 }
 
 // Reads a pack from its start. Once something is wrong, everything that follows reads as nothing.
@@ -123,7 +120,6 @@ struct DataMgr::Pack
     static constexpr int MaxAllocations = DataChunk::HeapCount + 3;
 
     MemHeapId m_headerHeap = HEAP_MAIN;
-    std::uint32_t m_stringBlockSize = 0;
     std::uint32_t m_stringCount = 0;
     char* m_pStrings = nullptr; // scratch, the count included
     std::uint32_t m_basicCount = 0;
@@ -224,7 +220,6 @@ bool DataMgr::ReadStrings(PackReader& reader, Pack& pack)
     const std::uint32_t size = reader.ReadWord();
     if (!reader.Check(size >= 4, "its string block has no count") || !reader.Has(size))
         return false;
-    pack.m_stringBlockSize = size;
     pack.m_pStrings = static_cast<char*>(MemMgr::Alloc(16, size, "DataMgr:Load_Pack", m_temporaryHeap));
     if (!reader.Read(pack.m_pStrings, size))
         return false;

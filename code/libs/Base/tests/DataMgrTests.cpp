@@ -58,7 +58,7 @@ protected:
     {
         PackWriter pack;
         pack.Add("FILE:text").AddText("some text");
-        DataBlock& links = pack.Add("FILE:links", { .m_gap = 4 });
+        DataBlock& links = pack.Add("FILE:links", { .m_alignment = 32 });
         const Place<Links> record = links.Add<Links>();
         links.Refer(links[record].m_pNear, "FILE:text");
         links.Refer(links[record].m_known, "TEX:known");
@@ -84,7 +84,8 @@ TEST_F(DataMgrTest, LoadsPlainAndCompressedAndUnloads)
         const DataChunk* text = GetChunk("FILE:text");
         const DataChunk* chunk = GetChunk("FILE:links");
         ASSERT_TRUE(text && chunk);
-        EXPECT_EQ(chunk->m_pData - text->m_pData, 16 + 4);
+        EXPECT_EQ(chunk->m_pData - text->m_pData, 16 + 16);
+        EXPECT_EQ(chunk->m_pData.GetAddress() % 32, 0u);
         EXPECT_EQ(m_mgr.GetChunkSize("FILE:text"), 10u);
         EXPECT_EQ(GetChunk("ANM:walk")->m_pData.GetAddress() % 64, 0u);
 
@@ -199,7 +200,7 @@ TEST_F(DataMgrTest, RefusesWhatBreaksTheFormat)
         { rest + Heap, 32, "a chunk's heap does not exist" },
         { rest + Heap, 2, "a chunk's heap does not exist" },
         { rest + RelocationCount, 0xFFFFFFFF, "it ends early" },
-        { rest + Relocation + 3 + 5, 5, "a reference is not in its string block" },
+        { rest + Relocation + 3 + 8, 5, "a reference is not in its string block" },
     };
     for (const auto& c : cases)
     {
@@ -227,7 +228,7 @@ TEST_F(DataMgrTest, FindsTheDataOfHeadersInTheirFile)
         const std::vector<std::byte> bytes = pack.Write();
         swapped.assign(reinterpret_cast<const char*>(bytes.data()), bytes.size());
     }
-    const std::size_t headerSize = swapped.size() - 16 - 20 - 160;
+    const std::size_t headerSize = swapped.size() - 48 - 160;
     const std::size_t stringBlockSize = static_cast<unsigned char>(swapped[0]);
     for (std::size_t word = 0; word < headerSize; word += 4)
         if (word <= 4 || word >= 4 + stringBlockSize)
@@ -247,7 +248,7 @@ TEST_F(DataMgrTest, FindsTheDataOfHeadersInTheirFile)
             const char* name;
             std::size_t offset; // behind the headers
             std::uint32_t size;
-        } cases[] = { { "FILE:text", 0, 10 }, { "FILE:links", 16, 12 }, { "ANM:walk", 16 + 20, 160 } };
+        } cases[] = { { "FILE:text", 0, 10 }, { "FILE:links", 16, 12 }, { "ANM:walk", 48, 160 } };
         for (const auto& c : cases)
         {
             std::uint32_t offset = 0;

@@ -117,8 +117,8 @@ TEST_F(StreamMgrTest, RegistersPacksOnceAllAreRead)
 TEST_F(StreamMgrTest, StreamsBlocksOnRequest)
 {
     PackWriter pack;
-    pack.Add("ANM:one").AddText(std::string(99, '1'));
-    pack.Add("ANM:two", { .m_heap = HEAP_ANIM, .m_gap = 16 }).AddText(std::string(99, '2'));
+    pack.Add("ANM:one", { .m_heap = HEAP_ANIM }).AddText(std::string(99, '1'));
+    pack.Add("ANM:two", { .m_heap = HEAP_ANIM, .m_alignment = 64 }).AddText(std::string(99, '2'));
     ASSERT_TRUE(pack.Save(m_name));
     StreamDataMgr stream;
     stream.Init();
