@@ -18,7 +18,7 @@ protected:
         MemMgr::Init();
         SysMgr::Init();
         MemMgr::CreateHeap(32 << 20, HEAP_MAIN, "MAIN");
-        MemMgr::CreateBudgetHeap(1 << 20, HEAP_VRAM, "VRAM");
+        (m_videoRegion ? MemMgr::CreateHeap : MemMgr::CreateBudgetHeap)(1 << 20, HEAP_VRAM, "VRAM");
         MemMgr::CreateHeap(1 << 20, HEAP_ANIM, "ANIM HEAP");
         MemMgr::CreateHeap(m_locationBinSize, HEAP_LOCATION_BIN, "LOCATION BIN HEAP");
         MemMgr::CreateHeap(4 << 20, HEAP_LOCATION, "LOCATION HEAP");
@@ -44,4 +44,5 @@ protected:
     }
 
     std::uint32_t m_locationBinSize = 16 << 20;
+    bool m_videoRegion = false; // video memory in one piece, as no heap of the game has it
 };

@@ -31,8 +31,8 @@ private:
     {
         const HWND box = reinterpret_cast<HWND>(wParam);
         wchar_t name[16];
-        if (code == HCBT_ACTIVATE && GetClassNameW(box, name, ARRAYSIZE(name)) && wcscmp(name, L"#32770") == 0 &&
-            std::exchange(s_pCurrent->m_box, box) != box)
+        if (code == HCBT_ACTIVATE && GetClassNameW(box, name, ARRAYSIZE(name)) &&
+            wcscmp(name, L"#32770") == 0 && std::exchange(s_pCurrent->m_box, box) != box)
             SetTimer(box, 1, 0, Answer); // a topmost box is activated before it has its texts
         return CallNextHookEx(nullptr, code, wParam, lParam);
     }

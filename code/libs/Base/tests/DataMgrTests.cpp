@@ -265,8 +265,9 @@ TEST_F(DataMgrTest, FindsTheDataOfHeadersInTheirFile)
     }
 }
 
-// The memory of this one is the game's own: guarded memory would be what is measured.
-class DataMgrSpeedTest : public DataMgrTest
+// The memory of these is the game's own: guarded memory has no free space to move into, and would be what is
+// measured.
+class DataMgrMemoryTest : public DataMgrTest
 {
 protected:
     void SetUp() override
@@ -274,11 +275,38 @@ protected:
         EnableGuardedMemory(false);
         MemMgr::UseGuardedAllocations(nullptr, nullptr);
         m_locationBinSize = 72 << 20;
+        m_videoRegion = true;
         DataMgrTest::SetUp();
     }
 };
 
-TEST_F(DataMgrSpeedTest, LoadsAtMostTwiceAsSlowlyAsReadingAndCopying)
+TEST_F(DataMgrMemoryTest, MovesVideoDataOverFreeSpace)
+{
+    PackWriter pack;
+    pack.Add("TEX:a", { .m_heap = HEAP_VRAM }).AddText(std::string(99, 'a'));
+    pack.Add("TEX:b", { .m_heap = HEAP_VRAM }).AddText(std::string(99, 'b'));
+    ASSERT_TRUE(pack.Save(m_folder / "a.bin"));
+    for (const std::uint32_t room : { 0, 64, 1024 }) // nothing, less and more than the data
+    {
+        void* below = MemMgr::Alloc(16, std::max(room, 16u), "below", HEAP_VRAM);
+        const std::uint32_t key = Load(m_folder / "a.bin");
+        if (room)
+            MemMgr::Free(below, HEAP_VRAM);
+        const std::byte* const before = GetChunk("TEX:b")->m_pData;
+        DataMove move = {};
+        EXPECT_TRUE(m_mgr.CompactData(key, &move));
+        EXPECT_EQ(move.m_distance, room);
+        EXPECT_EQ(move.m_oldEnd - move.m_oldStart, room ? 224u : 0u);
+        const std::byte* const after = GetChunk("TEX:b")->m_pData;
+        EXPECT_EQ(before - after, static_cast<std::ptrdiff_t>(room));
+        EXPECT_EQ(std::string(reinterpret_cast<const char*>(after)), std::string(99, 'b'));
+        m_mgr.Unload(key);
+        if (!room)
+            MemMgr::Free(below, HEAP_VRAM);
+    }
+}
+
+TEST_F(DataMgrMemoryTest, LoadsAtMostTwiceAsSlowlyAsReadingAndCopying)
 {
     constexpr int ChunkCount = 1024;
     constexpr int PartCount = 16; // each with a reference
