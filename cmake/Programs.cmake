@@ -39,8 +39,8 @@ function(project_program name)
     endforeach()
 endfunction()
 
-# test_program(NAME TREES tree...): a console program of the trees' tests, each test a ctest entry of its
-# own. A process for each test keeps the managers' global state of one test out of the next.
+# test_program(NAME TREES tree... TESTS_OF tree): a console program of a tree's tests; ctest runs each suite
+# in a process of its own.
 function(test_program name)
     cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "TREES;TESTS_OF")
     get_property(tests GLOBAL PROPERTY ${ARG_TESTS_OF}_TESTS)
@@ -50,8 +50,10 @@ function(test_program name)
     project_program(${name} CONSOLE TREES ${ARG_TREES} SOURCES ${tests}
         ${CMAKE_SOURCE_DIR}/tests/support/TestMain.cpp ${CMAKE_SOURCE_DIR}/tests/support/GuardedMemory.cpp)
     target_link_libraries(${name} PRIVATE GoogleTest)
-    gtest_discover_tests(${name} TEST_FILTER -*DeviceTest.* DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 120
-        PROPERTIES TIMEOUT 120 WORKING_DIRECTORY ${CMAKE_BINARY_DIR})
+    target_compile_options(${name} PRIVATE -O0 -fno-sanitize=all) # the tests themselves build fast
+    configure_file(${CMAKE_SOURCE_DIR}/cmake/TestSuites.cmake.in ${CMAKE_BINARY_DIR}/${name}-suites.cmake @ONLY)
+    set_property(DIRECTORY ${CMAKE_SOURCE_DIR} APPEND PROPERTY TEST_INCLUDE_FILES
+        ${CMAKE_BINARY_DIR}/${name}-suites.cmake)
 endfunction()
 
 # Called last: by then every folder has named its tests.
@@ -59,7 +61,6 @@ function(add_test_programs)
     if(NOT BUILD_TESTING)
         return()
     endif()
-    include(GoogleTest)
     set(googletest /usr/src/googletest/googletest)
     add_library(GoogleTest STATIC EXCLUDE_FROM_ALL ${googletest}/src/gtest-all.cc)
     target_include_directories(GoogleTest SYSTEM PUBLIC ${googletest}/include PRIVATE ${googletest})
@@ -67,9 +68,6 @@ function(add_test_programs)
     project_library(Game GameTestSupport
         TESTS tests/support/GameTests.cpp tests/support/GuardedMemoryTests.cpp)
     test_program(GameTests TREES Game SampleData TESTS_OF Game)
-    # Tests on a full-screen device: one process, because starting takes seconds, and alone on the display.
-    add_test(NAME DeviceTests COMMAND GameTests --gtest_filter=*DeviceTest.*)
-    set_tests_properties(DeviceTests PROPERTIES RUN_SERIAL TRUE TIMEOUT 120)
     test_program(AppkitTests TREES Appkit TESTS_OF Appkit)
     test_program(InstallerTests TREES Appkit Installer TESTS_OF Installer)
     test_program(RegistrationTests TREES Appkit Registration TESTS_OF Registration)

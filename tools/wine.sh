@@ -6,7 +6,7 @@ top=$(cd "$(dirname "$0")/.." && pwd)
 export WINEPREFIX=${WINEPREFIX:-$top/build/wine}
 export WINEDLLOVERRIDES=${WINEDLLOVERRIDES:-"mscoree=;mshtml="} # else Wine looks for downloads
 export WINEDEBUG=${WINEDEBUG:--all}
-wine=$(dpkg -L wine64 | grep -m1 '/wine64$') # the plain "wine" prefers a 32-bit loader
+wine=/usr/lib/wine/wine64 # the plain "wine" prefers a 32-bit loader
 
 if [ ! -e "$WINEPREFIX/prepared" ]; then
     mkdir -p "$(dirname "$WINEPREFIX")"
