@@ -6,14 +6,26 @@ program=${1:-thornmere}
 [ $# -gt 0 ] && shift
 case $program in
     thornmere) target=Thornmere ;;
+    setup) target=OrvoSetup ;;
+    autorun) target=autorun ;;
     *)
-        echo "usage: ./run.sh [thornmere]" >&2
+        echo "usage: ./run.sh [thornmere|setup|autorun]" >&2
         exit 2
         ;;
 esac
 tools/setup.sh
-tools/build.sh x86_64 $target
 bin=$PWD/build/x86_64/bin
-mkdir -p build/sample
-cd build/sample
-exec ../../tools/display.sh ../../tools/wine.sh "$bin/$target.exe" "$@"
+folder=build/sample
+mkdir -p $folder
+case $program in
+    setup | autorun)
+        tools/build.sh x86_64 autorun OrvoSetup MakePackage Thornmere
+        folder=build/sample/disc
+        installer/disc/make_disc.py $folder "$bin"
+        bin=$PWD/$folder
+        ;;
+    *) tools/build.sh x86_64 $target ;;
+esac
+top=$PWD
+cd $folder
+exec "$top/tools/display.sh" "$top/tools/wine.sh" "$bin/$target.exe" "$@"

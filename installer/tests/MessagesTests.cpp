@@ -1,3 +1,5 @@
+#include "appkit/Dialog.h"
+#include "appkit/Gdi.h"
 #include "appkit/Resources.h"
 #include "installer/Language.h"
 #include "installer/Messages.h"
@@ -26,6 +28,33 @@ TEST(Messages, EveryLanguageHasEveryTextWithItsPlaceholders)
         quitQuestions.insert(LoadMessage(MessageQuitInstallation, language.m_langId));
     }
     EXPECT_EQ(quitQuestions.size(), 22u); // Spain and Mexico ask alike
+}
+
+TEST(Messages, ButtonsHaveRoomForTheirTexts)
+{
+    Dialog dialog;
+    ASSERT_TRUE(dialog.Create(DialogTemplate(L"", 100, 100), nullptr));
+    const WindowContext context(dialog.Handle());
+    const Font font = PointFont(80, L"MS Shell Dlg");
+    const SelectedObject selected(context, font);
+    const std::pair<LONG, std::vector<UINT>> buttons[] = {
+        { 50, { MessageNext, MessageCancel } },
+        { 210,
+          { MessageQuit, MessageWeb, MessageInstall, MessagePlay, MessageCheckForUpdate,
+            MessageTechnicalSupport, MessageReadme } },
+    };
+    for (const auto& [width, ids] : buttons)
+    {
+        RECT button = { 0, 0, width, 14 };
+        MapDialogRect(dialog.Handle(), &button);
+        for (const Language& language : LanguageTable())
+            for (const UINT id : ids)
+            {
+                RECT text = {};
+                DrawTextW(context, LoadMessage(id, language.m_langId).c_str(), -1, &text, DT_CALCRECT);
+                EXPECT_LE(text.right + 6, button.right) << language.m_localeCode << ' ' << id;
+            }
+    }
 }
 
 TEST(Messages, LanguagesWithoutATableSpeakEnglish)

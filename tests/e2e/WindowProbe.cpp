@@ -2,6 +2,7 @@
 // its visible controls, as JSON. A control's text is measured as it would be drawn, so that a test can find
 // texts that do not fit.
 
+#include "appkit/Gdi.h"
 #include "appkit/Text.h"
 #include "appkit/Window.h"
 
@@ -29,18 +30,16 @@ std::wstring ClassOf(HWND window)
     return name;
 }
 
-// Of the text in the control's own font; wrapped to its width where the control wraps.
+// As the text would be drawn in the dialogs' usual font; another program's fonts cannot be selected. Wrapped
+// to the control's width where the control wraps.
 SIZE TextSize(HWND window, const std::wstring& text, int width)
 {
-    const HDC context = GetDC(window);
-    const auto font = reinterpret_cast<HFONT>(SendMessageW(window, WM_GETFONT, 0, 0));
-    const HGDIOBJ previous = font ? SelectObject(context, font) : nullptr;
+    const WindowContext context(nullptr);
+    static const Font font = PointFont(80, L"MS Shell Dlg");
+    const SelectedObject selected(context, font);
     RECT area = { 0, 0, width, 0 };
     const bool wraps = ClassOf(window) == L"Static" || GetWindowLongW(window, GWL_STYLE) & BS_MULTILINE;
     DrawTextW(context, text.c_str(), -1, &area, DT_CALCRECT | (wraps ? DT_WORDBREAK : DT_SINGLELINE));
-    if (previous)
-        SelectObject(context, previous);
-    ReleaseDC(window, context);
     return { area.right, area.bottom };
 }
 

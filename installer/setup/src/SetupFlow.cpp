@@ -142,7 +142,7 @@ void SetupFlow::ReadSilentSwitch()
     constexpr size_t MaxArguments = 511;
     m_isSilent = GetSwitch(m_arguments, L"-silent", &m_silentArguments, MaxArguments + 1);
     EndInstallLocation(m_silentArguments, MaxArguments);
-    if (m_isSilent)
+    if (!m_silentArguments.empty())
         m_log.Write(m_silentArguments);
 }
 

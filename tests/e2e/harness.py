@@ -1,0 +1,199 @@
+"""What the end-to-end tests share: a Wine prefix and a display for each, programs, windows and pictures.
+
+    with Session(sys.argv[1], "menu") as session:
+        menu = session.start("autorun.exe", cwd=disc)
+        window = session.wait_for_window("Thornmere")
+        session.click(window, "Install")
+        session.check(menu.wait(30) == 0, "the menu ends well")
+
+A test ends with exit code 1 when a check failed. Its pictures and files stay in BUILD/e2e/NAME.
+"""
+import fcntl
+import json
+import os
+import shutil
+import subprocess
+import sys
+import time
+from pathlib import Path
+
+ROOT = Path(__file__).resolve().parent.parent.parent
+WINE = ROOT / "tools" / "wine.sh"
+TIMEOUT = 60  # seconds; what takes longer, on a busy machine too, hangs
+
+
+class Window(dict):
+    """A window as WindowProbe reports it: text, class, id, place, controls..."""
+
+    def control(self, text_or_id):
+        for control in self["controls"]:
+            if text_or_id in (control["id"], control["text"].replace("&", "")):
+                return control
+        raise LookupError(f"no control {text_or_id!r} in {self.texts()}")
+
+    def texts(self):
+        return [c["text"].replace("&", "") for c in self["controls"] if c["text"]]
+
+    def cut_off_texts(self):
+        """The texts of controls that are too small for them."""
+        margins = {"Button": 6, "Static": 0}
+        cut = []
+        for control in self["controls"]:
+            margin = margins.get(control["class"])
+            kind = control["style"] & 0xF if control["class"] == "Button" else 0
+            if margin is None or kind == 7:  # a group box
+                continue
+            if kind in (2, 3, 4, 5, 6, 9):  # room for the check mark
+                margin += 12
+            if control["textWidth"] + margin > control["width"] or control["textHeight"] > control["height"] + 2:
+                cut.append(control["text"])
+        return cut
+
+
+class Session:
+    def __init__(self, build, name, screen="1280x720x24"):
+        self.bin = Path(build).resolve() / "bin"
+        self.folder = Path(build).resolve() / "e2e" / name
+        shutil.rmtree(self.folder, ignore_errors=True)
+        self.folder.mkdir(parents=True)
+        self.prefix = self.folder / "wine"
+        self.failures = 0
+        self._started = []
+        self._start_display(screen)
+        self.env = {**os.environ, "WINEPREFIX": str(self.prefix), "DISPLAY": self.display}
+        self._copy_prefix(Path(build).resolve() / "e2e" / "template")
+
+    def _start_display(self, screen):
+        read, write = os.pipe()
+        self._server = subprocess.Popen(
+            ["Xvfb", "-displayfd", str(write), "-screen", "0", screen, "-nolisten", "tcp"],
+            pass_fds=[write], stderr=subprocess.DEVNULL)
+        os.close(write)
+        with os.fdopen(read) as pipe:
+            self.display = ":" + pipe.readline().strip()
+
+    def _copy_prefix(self, template):
+        """Making a prefix takes seconds, copying one does not."""
+        with open(str(template) + ".copying", "w") as lock:
+            fcntl.flock(lock, fcntl.LOCK_EX)
+            if not (template / "complete").exists():
+                shutil.rmtree(template, ignore_errors=True)
+                env = {**self.env, "WINEPREFIX": str(template)}
+                # Wine draws the frames: there is no window manager, and Wine would wait for one.
+                subprocess.run([WINE, "reg", "add", r"HKCU\Software\Wine\X11 Driver", "/v", "Managed", "/d", "N"],
+                               env=env, check=True, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+                self._stop_wine(env)
+                (template / "complete").touch()
+        subprocess.run(["cp", "-a", "--reflink=auto", template, self.prefix], check=True)
+
+    def _stop_wine(self, env):
+        files = subprocess.run(["dpkg", "-L", "wine64"], capture_output=True, text=True).stdout.split()
+        server = next(f for f in files if f.endswith("/wineserver64") or f.endswith("/wineserver"))
+        subprocess.run([server, "-k"], env=env, stderr=subprocess.DEVNULL)
+        subprocess.run([server, "-w"], env=env, stderr=subprocess.DEVNULL)
+
+    def __enter__(self):
+        return self
+
+    def __exit__(self, kind, error, trace):
+        if error and not isinstance(error, SystemExit):
+            self.picture("failure")
+            print(f"FAILED: {kind.__name__}: {error}\n  windows: {self.windows()}", flush=True)
+        self._stop_wine(self.env)
+        for process in self._started:
+            process.wait(10)
+        self._server.terminate()
+        self._server.wait()
+        shutil.rmtree(self.prefix, ignore_errors=True)
+        if self.failures and not error:
+            sys.exit(1)
+
+    def check(self, condition, what):
+        """Reports a fault and goes on."""
+        print(("ok:     " if condition else "FAILED: ") + what, flush=True)
+        self.failures += not condition
+
+    def check_equal(self, found, expected, what):
+        self.check(found == expected, what if found == expected else f"{what}\n  found:    {found!r}\n  expected: {expected!r}")
+
+    # Programs -------------------------------------------------------------------------------------------
+
+    def start(self, program, *arguments, cwd=None, env=None):
+        """A program in the folder `cwd`, by its path, or one of the build. Arguments go as they are."""
+        path = next((p for p in (Path(cwd or ".") / program, self.bin / program) if p.exists()), program)
+        process = subprocess.Popen([WINE, str(path), *arguments], cwd=cwd, env={**self.env, **(env or {})},
+                                   stdout=subprocess.PIPE, stderr=subprocess.DEVNULL, text=True)
+        self._started.append(process)
+        return process
+
+    def run(self, program, *arguments, **options):
+        """The exit code (its low byte) and what the program printed."""
+        process = self.start(program, *arguments, **options)
+        output, _ = process.communicate(timeout=TIMEOUT)
+        return process.returncode, output
+
+    def wait_for_file(self, path, timeout=TIMEOUT):
+        end = time.monotonic() + timeout
+        while not path.exists() and time.monotonic() < end:
+            time.sleep(0.2)
+        return path.exists()
+
+    def host_path(self, windows_path):
+        """The file behind a path like C:\\Program Files."""
+        drive, rest = windows_path[0].lower(), windows_path[2:].replace("\\", "/").strip("/")
+        return Path("/") / rest if drive == "z" else self.prefix / f"drive_{drive}" / rest
+
+    # The registry ---------------------------------------------------------------------------------------
+
+    def set_registry(self, key, name, value, kind="REG_SZ"):
+        self.run("reg", "add", key, "/v", name, "/t", kind, "/d", str(value), "/f")
+
+    def registry(self, key):
+        """The values of a key; empty when there is none."""
+        lines = self.run("reg", "query", key)[1].splitlines()
+        fields = [line.strip().split("    ", 2) for line in lines if line.startswith("    ")]
+        return {f[0]: f[2] if len(f) > 2 else "" for f in fields}
+
+    # Windows --------------------------------------------------------------------------------------------
+
+    def windows(self):
+        text = self.run("WindowProbe.exe")[1]
+        return [Window(w) for w in json.loads(text or "[]")]
+
+    def wait_for_window(self, title, with_text="", timeout=TIMEOUT):
+        """The visible window of this title that shows the text, if one is given."""
+        end = time.monotonic() + timeout
+        while time.monotonic() < end:
+            for window in self.windows():
+                if window["text"] == title and (not with_text or any(with_text in t for t in window.texts())):
+                    return window
+            time.sleep(0.2)
+        raise TimeoutError(f"no window {title!r} {with_text!r}")
+
+    def wait_until_closed(self, title, timeout=TIMEOUT):
+        end = time.monotonic() + timeout
+        while any(w["text"] == title for w in self.windows()):
+            if time.monotonic() > end:
+                raise TimeoutError(f"{title!r} stays open")
+            time.sleep(0.2)
+
+    def click(self, window, control):
+        """Clicks on the middle of a control, named by its text or id."""
+        place = window.control(control)
+        self.xdotool("mousemove", place["left"] + place["width"] // 2, place["top"] + place["height"] // 2,
+                     "click", 1)
+
+    def key(self, *keys):
+        self.xdotool("key", *keys)
+
+    def type(self, text):
+        self.xdotool("type", text)
+
+    def xdotool(self, *arguments):
+        subprocess.run(["xdotool", *map(str, arguments)], env=self.env, check=True)
+
+    def picture(self, name):
+        """Writes the display to NAME.png in the test's folder."""
+        path = self.folder / f"{name}.png"
+        subprocess.run(["import", "-window", "root", str(path)], env=self.env)
+        return path
