@@ -44,6 +44,8 @@ public:
     static bool SetScreenBool(CeScreen* screen, const char* name, bool value);
     static bool GetScreenBool(CeScreen* screen, const char* name, bool* out);
     static bool SetScreenInt(CeScreen* screen, const char* name, std::int32_t value);
+    // The text at the current place of the screen's own list of values, or null.
+    static const char* GetCurrentValue(const CeScreen* screen);
 
     static CeMovie* FindMovie(const char* name);
     // Flag 1 plays it once and holds its end.

@@ -70,6 +70,18 @@ MemMgr::SystemAlloc s_pfnAlloc = _aligned_malloc;
 MemMgr::SystemFree s_pfnFree = _aligned_free;
 bool s_guarded;
 
+bool HeapExists(int id)
+{
+    return s_set.m_mask >> id & 1;
+}
+
+MemHeap& GetHeap(int id)
+{
+    if (!HeapExists(id))
+        FATAL("There is no heap %d", id);
+    return s_heaps[id];
+}
+
 class HeapScope
 {
 public:
@@ -247,11 +259,6 @@ void FreeBlock(MemHeap& heap, MemBlockRecord* block)
         MergeWith(heap, block, upper);
 }
 
-bool HeapExists(int id)
-{
-    return s_set.m_mask >> id & 1;
-}
-
 MemBlockRecord* FindLowerNeighbour(MemHeap& heap, const void* pointer)
 {
     MemBlockRecord** block = heap.m_index.Find(static_cast<const char*>(pointer));
@@ -386,7 +393,7 @@ void* MemMgr::Alloc(std::size_t alignment, std::size_t size, const char* tag, Me
         return address;
     }
 
-    MemHeap& heap = s_heaps[id];
+    MemHeap& heap = GetHeap(id);
     const std::uint32_t rounded = RoundUp(size, alignment);
     void* address = nullptr;
     std::uint32_t used;
@@ -435,7 +442,7 @@ void MemMgr::Free(void* pointer, MemHeapId id)
         return;
     }
 
-    MemHeap& heap = s_heaps[id];
+    MemHeap& heap = GetHeap(id);
     HeapScope lock(heap);
     MemBlockRecord** found = heap.m_index.Find(static_cast<const char*>(pointer));
     if (!found)
@@ -464,29 +471,32 @@ bool MemMgr::HasHeap(MemHeapId id)
 
 std::uint32_t MemMgr::GetUsed(MemHeapId id)
 {
-    HeapScope lock(s_heaps[id]);
-    return s_heaps[id].m_used;
+    MemHeap& heap = GetHeap(id);
+    HeapScope lock(heap);
+    return heap.m_used;
 }
 
 std::uint32_t MemMgr::GetLargestFreeBlock(MemHeapId id)
 {
-    HeapScope lock(s_heaps[id]);
+    MemHeap& heap = GetHeap(id);
+    HeapScope lock(heap);
     std::uint32_t largest = 0;
-    for (const MemBlockRecord* block : s_heaps[id].m_free)
+    for (const MemBlockRecord* block : heap.m_free)
         largest = std::max(largest, block->m_size);
     return largest;
 }
 
 std::uint32_t MemMgr::GetPreviousBlockFreeSize(MemHeapId id, const void* pointer)
 {
-    HeapScope lock(s_heaps[id]);
-    const MemBlockRecord* lower = FindLowerNeighbour(s_heaps[id], pointer);
+    MemHeap& heap = GetHeap(id);
+    HeapScope lock(heap);
+    const MemBlockRecord* lower = FindLowerNeighbour(heap, pointer);
     return IsFree(lower) && lower->m_size >= SmallestUsefulGap ? lower->m_size : 0;
 }
 
 void MemMgr::ResetHeap(MemHeapId id)
 {
-    MemHeap& heap = s_heaps[id];
+    MemHeap& heap = GetHeap(id);
     HeapScope lock(heap);
     if (heap.m_kind == HeapKind::System)
         for (const MemBlockRecord& block : heap.m_blocks)

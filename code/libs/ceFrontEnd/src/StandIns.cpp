@@ -61,6 +61,10 @@ bool CeFrontEndMgr::SetScreenInt(CeScreen*, const char*, std::int32_t)
 {
     return false;
 }
+const char* CeFrontEndMgr::GetCurrentValue(const CeScreen*)
+{
+    return nullptr;
+}
 CeMovie* CeFrontEndMgr::FindMovie(const char*)
 {
     return nullptr;
