@@ -65,6 +65,7 @@ bool Gfx::InitWindow(HINSTANCE instance, const char*, int showCommand)
                                GetBackBufferHeight(), nullptr, nullptr, instance, nullptr);
     if (!s_window)
         FATAL("GFX:Cant create Window!");
+    s_quit = false;
     ShowWindow(s_window, showCommand);
     UpdateWindow(s_window);
     return true;
