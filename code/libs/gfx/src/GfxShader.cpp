@@ -5,6 +5,7 @@
 #include "gfx/src/GfxLocal.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 #include <d3dx9.h>
 
@@ -40,17 +41,18 @@ bool StartsWith(const char* text, const char* start)
     return strncmp(text, start, strlen(start)) == 0;
 }
 
-void ConvertToIntegers(const void* values, std::uint32_t size)
+// Default values lie in the table as they lie in the registers.
+std::uint32_t GetDefaultWords(const D3DXCONSTANT_DESC& desc)
+{
+    return desc.RegisterSet == D3DXRS_BOOL ? desc.RegisterCount : 4 * desc.RegisterCount;
+}
+
+void ConvertToIntegers(const void* values, std::uint32_t wordCount)
 {
     // The table is a copy of our own.
-    char* const at = static_cast<char*>(const_cast<void*>(values));
-    for (std::uint32_t offset = 0; offset + 4 <= size; offset += 4)
-    {
-        float value;
-        memcpy(&value, at + offset, 4);
-        const std::int32_t integer = static_cast<std::int32_t>(value);
-        memcpy(at + offset, &integer, 4);
-    }
+    float* const at = static_cast<float*>(const_cast<void*>(values));
+    for (std::uint32_t i = 0; i < wordCount; ++i)
+        at[i] = std::bit_cast<float>(static_cast<std::int32_t>(at[i]));
 }
 
 struct Constant
@@ -63,16 +65,16 @@ struct Constant
 Constant Classify(ID3DXConstantTable* table, D3DXHANDLE handle, const D3DXCONSTANT_DESC& desc)
 {
     const bool inFloats = desc.RegisterSet == D3DXRS_FLOAT4;
+    const std::uint32_t words = 4 * desc.RegisterCount;
     switch (desc.Type)
     {
     case D3DXPT_BOOL:
-        return { inFloats ? GFX_PARAM_FLOAT_BOOL : GFX_PARAM_BOOL, desc.RegisterIndex,
-                 4 * desc.RegisterCount };
+        return { inFloats ? GFX_PARAM_FLOAT_BOOL : GFX_PARAM_BOOL, desc.RegisterIndex, words };
     case D3DXPT_INT:
-        return { GFX_PARAM_INT, desc.RegisterIndex, 4 * desc.RegisterCount };
+        return { inFloats ? GFX_PARAM_FLOAT : GFX_PARAM_INT, desc.RegisterIndex, words };
     case D3DXPT_FLOAT:
         return { StartsWith(desc.Name, "g_tiled_") ? GFX_PARAM_TILED_FLOAT : GFX_PARAM_FLOAT,
-                 desc.RegisterIndex, (desc.Class == D3DXPC_SCALAR ? desc.Columns : 4) * desc.RegisterCount };
+                 desc.RegisterIndex, desc.Class == D3DXPC_SCALAR && desc.RegisterCount == 1 ? 1 : words };
     case D3DXPT_SAMPLER:
     case D3DXPT_SAMPLER1D:
     case D3DXPT_SAMPLER2D:
@@ -93,12 +95,12 @@ void AddBinding(GfxShader* shader, D3DXHANDLE handle, const D3DXCONSTANT_DESC& d
     if (!StartsWith(desc.Name, "r_"))
         constant = Classify(shader->m_pOs->m_pConstants, handle, desc);
     else if (desc.RegisterSet == D3DXRS_FLOAT4 && desc.DefaultValue)
-        ConvertToIntegers(desc.DefaultValue, desc.Bytes);
+        ConvertToIntegers(desc.DefaultValue, GetDefaultWords(desc));
 
     const std::int32_t id = Gfx::RegisterShaderConst(desc.Name, constant.m_kind, constant.m_size, true);
     shader->m_bindings[shader->m_bindingCount++] = { id, constant.m_register, desc.DefaultValue };
     if (constant.m_kind != GFX_PARAM_TEXTURE && desc.DefaultValue)
-        Gfx::QueueGlobalParam(id, desc.DefaultValue, desc.Bytes / 4);
+        Gfx::QueueGlobalParam(id, desc.DefaultValue, GetDefaultWords(desc));
 }
 
 void BuildBindings(GfxShader* shader)

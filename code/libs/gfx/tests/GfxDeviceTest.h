@@ -7,12 +7,12 @@
 
 #include <d3d9.h>
 
-// A test with the game's window and a device of its own. Name such suites ...DeviceTest: they then run one
-// after the other, alone on the display.
+// Tests with the game's window and a real device, which a suite's tests share: making it takes a second. Name
+// such suites ...DeviceTest: they then run one after the other, alone on the display.
 class GfxDeviceTest : public testing::Test
 {
 protected:
-    void SetUp() override
+    static void SetUpTestSuite()
     {
         SysMgr::Init();
         MemMgr::Init();
@@ -23,7 +23,7 @@ protected:
         Gfx::Init();
     }
 
-    void TearDown() override
+    static void TearDownTestSuite()
     {
         Gfx::Shutdown();
         SysMgr::Shutdown();
