@@ -1,4 +1,5 @@
 #include "GameSys/GameTimer.h"
+#include "GameSys/Input.h"
 #include "gfx/Gfx.h"
 #include "gfx/src/GfxLocal.h"
 
@@ -17,11 +18,14 @@ void (*s_pfnDestroyed)();
 
 void SetFullScreenActive(bool active)
 {
-    if (!active)
+    if (active)
     {
-        ShowWindow(s_window, SW_MINIMIZE);
-        g_realTimeClock.Pause(); // until the device check finds the device usable again
+        Input::DisableMouseSonar();
+        return;
     }
+    ShowWindow(s_window, SW_MINIMIZE);
+    Input::RestoreMouseSonar();
+    g_realTimeClock.Pause(); // until the device check finds the device usable again
 }
 
 LRESULT CALLBACK WindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
