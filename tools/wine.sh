@@ -28,4 +28,14 @@ if [ "${1:-}" = wineboot ]; then
     "$wine" "$@"
     exec timeout 10 wineserver -w
 fi
+if [ -p /dev/stdout ]; then
+    # Wine's services keep the output of the program that happened to start them, for as long as any program
+    # runs. Whoever reads it from a pipe must not wait for them.
+    output=$(mktemp)
+    trap 'rm -f "$output"' EXIT
+    status=0
+    "$wine" "$@" >"$output" 2>&1 || status=$?
+    cat "$output"
+    exit $status
+fi
 exec "$wine" "$@"
