@@ -9,18 +9,19 @@ from make_disc import configuration, make_disc, write_configuration  # noqa: E40
 with Session(sys.argv[1], "disc") as session:
     disc = session.folder / "disc"
     make_disc(disc, session.bin, game=session.bin / "StandIn.exe", env=session.env)
+    session.add_drive("d", disc)
     logs = session.folder / "my logs"
     logs.mkdir()
     log = logs / "setup.txt"
 
     # The language dialog speaks the language that is selected, the menu the one that was chosen.
-    autorun = session.start("autorun.exe", "-forcelangselect", "-orvosetuplogfile",
-                            "Z:" + str(log).replace("/", "\\"), cwd=disc)
+    autorun = session.start(r"D:\autorun.exe", "-forcelangselect", "-orvosetuplogfile",
+                            "Z:" + str(log).replace("/", "\\"))
     dialog = session.wait_for_window("Thornmere: Choose Your Language")
     session.check(len(dialog.texts()) == 25, "the dialog offers 23 languages")
     session.check_equal(dialog.cut_off_texts(), [], "every language can be read")
     session.picture("languages")
-    session.check_equal(session.run("autorun.exe", cwd=disc)[0], 0, "a second menu ends at once")
+    session.check_equal(session.run(r"D:\autorun.exe")[0], 0, "a second menu ends at once")
     session.click(dialog, "Français")
     dialog = session.wait_for_window("Thornmere : choisissez votre langue", "Suivant>")
     session.click(dialog, "Suivant>")
@@ -36,8 +37,15 @@ with Session(sys.argv[1], "disc") as session:
     product = session.registry(r"HKLM\Software\Tarsiel\Thornmere")
     session.check_equal(product.get("Locale"), "fr_fr", "the product is installed in the chosen language")
 
+    # A log cannot stay on the disc.
+    session.check_equal(session.run(r"D:\OrvoSetup.exe", "-silent", "-child", "-autologging")[0], 0,
+                        "the installed product can be set up again")
+    found = list((session.prefix / "drive_c" / "users").glob("*/Documents/OrvoInstallerLog/InstallLog_*.txt"))
+    session.check_equal(sorted(f.name for f in found), ["InstallLog_MSI.txt", "InstallLog_OrvoSetup.txt"],
+                        "the logs of a run from a disc go to the user's documents")
+
     # The installed product is played, in its own language.
-    autorun = session.start("autorun.exe", cwd=disc)
+    autorun = session.start(r"D:\autorun.exe")
     session.click(session.wait_for_window("Thornmere", "Jouer"), "Jouer")
     session.check_equal(autorun.wait(30), 0, "Play ends the menu")
     started = session.host_path(product["Install Dir"]) / "Thornmere.exe.calls"
@@ -47,13 +55,13 @@ with Session(sys.argv[1], "disc") as session:
     # A disc may start the game without the menu, and leave out buttons.
     started.unlink(missing_ok=True)
     write_configuration(disc, configuration().replace("[CONFIG]", "[CONFIG]\nBypassAutorunToPlay=1"))
-    session.run("autorun.exe", cwd=disc)
+    session.run(r"D:\autorun.exe")
     found = session.wait_for_file(started)
     session.check(found, "a disc can start the installed game at once")
 
-    session.run("msiexec", "/x", str(disc / "autorun.dat"), "/qn")
+    session.run("msiexec", "/x", r"D:\autorun.dat", "/qn")
     write_configuration(disc, configuration().replace("\nweb=1", "\nweb=0").replace("checkforupdate=1", ""))
-    autorun = session.start("autorun.exe", cwd=disc)
+    autorun = session.start(r"D:\autorun.exe")
     menu = session.wait_for_window("Thornmere", "Install")
     session.check_equal(menu.texts(), ["Install", "Technical Support", "View the readme file", "Quit"],
                         "the menu shows only what the disc offers")

@@ -83,6 +83,10 @@ class Session:
                 subprocess.run([WINE, "reg", "add", r"HKCU\Software\Wine\X11 Driver", "/v", "Managed", "/d", "N"],
                                env=env, check=True, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
                 self._stop_wine(env)
+                for link in (template / "drive_c" / "users").glob("*/*"):
+                    if link.is_symlink():  # "Documents" and others would be the home folder of whoever runs the tests
+                        link.unlink()
+                        link.mkdir()
                 (template / "complete").touch()
         subprocess.run(["cp", "-a", "--reflink=auto", template, self.prefix], check=True)
 
@@ -140,8 +144,14 @@ class Session:
 
     def host_path(self, windows_path):
         """The file behind a path like C:\\Program Files."""
-        drive, rest = windows_path[0].lower(), windows_path[2:].replace("\\", "/").strip("/")
-        return Path("/") / rest if drive == "z" else self.prefix / f"drive_{drive}" / rest
+        drive, rest = windows_path[:2].lower(), windows_path[2:].replace("\\", "/").strip("/")
+        return self.prefix / "dosdevices" / drive / rest
+
+    def add_drive(self, letter, folder, kind="cdrom"):
+        """Puts a folder in as a drive. Programs are started there by their Windows path."""
+        (self.prefix / "dosdevices" / f"{letter}:").symlink_to(folder)
+        self.set_registry(r"HKLM\Software\Wine\Drives", f"{letter}:", kind)
+        self._stop_wine(self.env)  # Wine looks at its drives when it starts
 
     # The registry ---------------------------------------------------------------------------------------
 

@@ -7,6 +7,7 @@
 #include "installer/autorun/src/CSplashScreen.h"
 
 #include <commctrl.h>
+#include <objbase.h>
 #include <shellapi.h>
 
 // What Windows starts when the disc is put in: shows the menu and starts the setup program or the game.
@@ -86,6 +87,7 @@ bool CAutoRunApp::InitInstance()
 {
     const INITCOMMONCONTROLSEX allControls = { sizeof allControls, 255 };
     InitCommonControlsEx(&allControls);
+    CoInitializeEx(nullptr, COINIT_APARTMENTTHREADED); // the shell may start things through it
 
     const NamedMutex mutex(L"OrvoInstallerV1AutoRun");
     if (!mutex.Existed() && !IsProgramRunning(SetupProgram, 0))

@@ -6,6 +6,7 @@
 
 #include <commctrl.h>
 #include <cstdlib>
+#include <objbase.h>
 
 // The setup program: no window of its own, and an exit code that tells how it went.
 class CSetupApp : public Application
@@ -25,6 +26,7 @@ bool CSetupApp::InitInstance()
 {
     const INITCOMMONCONTROLSEX allControls = { sizeof allControls, 255 };
     InitCommonControlsEx(&allControls);
+    CoInitializeEx(nullptr, COINIT_APARTMENTTHREADED); // the shell may start things through it
 
     const std::wstring arguments = CommandLineArguments();
     // The copy that was started with an administrator's rights works for the first one.

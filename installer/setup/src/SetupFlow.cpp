@@ -248,8 +248,8 @@ bool SetupFlow::InstallPrerequisites()
     RedistInstallDotNet2 dotNet2(m_config, m_paths, language, caption);
     RedistInstallDotNet dotNet(m_config, m_paths, language, caption);
     RedistInstallVCpp vcpp(m_config, m_paths, language, caption);
-    for (IRedistInstallInterface* const installer :
-         std::initializer_list<IRedistInstallInterface*>{ &physX, &dotNet2, &dotNet, &vcpp })
+    IRedistInstallInterface* const installers[] = { &physX, &dotNet2, &dotNet, &vcpp };
+    for (IRedistInstallInterface* const installer : installers)
         if (installer->IsRequested() && !m_isInstalled && !installer->IsInstalled() &&
             !installer->PerformInstall(m_isSilent))
             return false;
