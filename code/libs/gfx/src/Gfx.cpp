@@ -182,10 +182,11 @@ std::uint64_t ReadTimestampFrequency()
 // Everything in video memory that the system does not keep over a reset.
 void ReleaseDeviceResources()
 {
+    // At every attempt: loading threads have gone on making buffers.
+    GfxVB::ReleaseAllDynamic();
     if (std::exchange(s_resourcesReleased, true))
         return;
     s_targets.m_pfnReleaseAll();
-    GfxVB::ReleaseAllDynamic();
     s_device->EvictManagedResources();
     ReleaseFrameQuery();
     s_occlusionQueries.ReleaseForReset();
@@ -215,6 +216,7 @@ void StartOverWithLargestMode()
 void TryReset()
 {
     Sleep(ResetPause);
+    SysLock lock(s_lock);
     ReleaseDeviceResources();
     const HRESULT result = s_device->Reset(&s_present);
     if (result == D3DERR_DEVICELOST)
@@ -248,6 +250,7 @@ void ApplyModeChange()
         return;
     const D3DPRESENT_PARAMETERS previous = s_present;
     Sleep(ResetPause);
+    SysLock lock(s_lock);
     ReleaseDeviceResources();
     UseMode(*mode);
     if (FAILED(s_device->Reset(&s_present)))

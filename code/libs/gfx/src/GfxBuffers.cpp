@@ -72,6 +72,7 @@ GfxVB* GfxVB::Create(std::uint32_t size, bool dynamic, const char* name, GfxVB* 
     void* const data = MemMgr::Alloc(alignment, size, Tag("Gfx:VertexBuffer", name), HEAP_VRAM);
     memset(data, 0, size);
     record->m_pData = data;
+    SysLock lock(Gfx::GetLock()); // no device reset between the two
     record->CreateOsBuffer();
     record->Link();
     return record;
@@ -83,6 +84,9 @@ void GfxVB::CreateOsBuffer()
     const HRESULT result =
         Gfx::GetDevice()->CreateVertexBuffer(m_size, m_static ? 0 : D3DUSAGE_DYNAMIC, 0,
                                              m_static ? D3DPOOL_MANAGED : D3DPOOL_DEFAULT, &buffer, nullptr);
+    // Without a device there is no buffer: a dynamic one comes with the reset.
+    if (!m_static && (result == D3DERR_DEVICELOST || result == D3DERR_DEVICENOTRESET))
+        return;
     if (FAILED(result))
         FATAL("Unable to create VB: err=%08x", static_cast<unsigned>(result));
     m_pOs = buffer;

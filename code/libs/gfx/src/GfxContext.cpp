@@ -9,7 +9,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
-#include <d3dx9.h>
+#include <d3d9.h>
 
 namespace
 {
@@ -39,7 +39,6 @@ struct ParamValues
     std::uint32_t m_counts[GfxContext::MaxParams];
 };
 
-// What the device holds. Objects are compared by their Direct3D side: a record may get a new one.
 struct AppliedStream
 {
     IDirect3DVertexBuffer9* m_pBuffer;
@@ -48,6 +47,7 @@ struct AppliedStream
     bool operator==(const AppliedStream&) const = default;
 };
 
+// What the device holds. Buffers are compared by their Direct3D side: a record may get a new one.
 struct GfxAppliedState
 {
     std::int32_t m_begunTarget;

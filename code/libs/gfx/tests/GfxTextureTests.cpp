@@ -1,7 +1,10 @@
 #include "gfx/GfxTexture.h"
 
+#include "gfx/GfxBuffers.h"
+#include "gfx/GfxShader.h"
 #include "gfx/tests/GfxDeviceTest.h"
 
+#include <cstring>
 #include <vector>
 
 namespace
@@ -100,4 +103,58 @@ TEST_F(GfxTextureDeviceTest, FillsCubesFaceAfterFace)
             EXPECT_EQ(ReadTexel<IDirect3DCubeTexture9>(texture.m_pOs, level, 0, 0, D3DCUBEMAP_FACES(face)),
                       face * 5u + level * 4u);
     texture.m_pOs->Release();
+}
+
+TEST_F(GfxTextureDeviceTest, VideoPlanesGiveTheirColours)
+{
+    const struct
+    {
+        std::uint8_t yuv[3];
+        std::uint32_t rgb;
+    } cases[] = {
+        { { 16, 128, 128 }, 0x000000 }, { { 235, 128, 128 }, 0xFFFFFF }, { { 126, 128, 128 }, 0x808080 },
+        { { 82, 90, 240 }, 0xFF0000 },  { { 145, 54, 34 }, 0x00FF00 },
+    };
+    const char* const names[] = { "g_TexY", "g_TexU", "g_TexV" };
+    GfxTexture* planes[3];
+    GfxSamplerEntry entries[3] = {};
+    for (int i = 0; i < 3; ++i)
+    {
+        planes[i] = GfxTexture::CreateLuminance(4, 4);
+        GfxTexture::InitSamplerEntry(&entries[i]);
+        entries[i].m_pTexture = planes[i];
+    }
+    GfxDB ring;
+    ring.Init("test", 5, 0, 4, 2);
+    for (const auto& c : cases)
+    {
+        Gfx::BeginFrame(true);
+        for (int i = 0; i < 3; ++i)
+        {
+            D3DLOCKED_RECT rect;
+            auto* const texture = static_cast<IDirect3DTexture9*>(planes[i]->m_pOs.Get());
+            texture->LockRect(0, &rect, nullptr, 0);
+            for (int row = 0; row < 4; ++row)
+                memset(static_cast<char*>(rect.pBits) + row * rect.Pitch, c.yuv[i], 4);
+            texture->UnlockRect(0);
+            Gfx::SetTexture(Gfx::RegisterShaderConst(names[i], GFX_PARAM_TEXTURE, 1), &entries[i]);
+        }
+        const float none[4] = {};
+        Gfx::SetConst(Gfx::RegisterShaderConst("g_videobrightness", GFX_PARAM_FLOAT, 4), none);
+        Gfx::SetVertexShader(Gfx::GetBuiltInShaders().m_pScreenVS);
+        Gfx::SetPixelShader(Gfx::GetBuiltInShaders().m_pVideoPS);
+        const float screen[4][6] = { { -1, 1 }, { 1, 1 }, { -1, -1 }, { 1, -1 } };
+        ring.WriteQuad(screen);
+        Gfx::DrawPrimitive(ring.Bind(), GFX_PRIM_TRIANGLESTRIP, 0);
+        const std::uint32_t pixel = ReadPixel(100, 100);
+        for (const int shift : { 0, 8, 16 })
+            EXPECT_NEAR(int(pixel >> shift & 0xFF), int(c.rgb >> shift & 0xFF), 3) << std::hex << pixel;
+        Gfx::EndFrame();
+    }
+    ring.Term();
+    for (GfxTexture* plane : planes)
+    {
+        plane->m_pOs->Release();
+        MemMgr::Free(plane, HEAP_MAIN);
+    }
 }
