@@ -19,8 +19,8 @@ TEST(XmlRpcCall, SendsParametersInOrderAndEscaped)
     XMLRPC_VectorAppendString(account, "email", "a@b", 0);
     XMLRPC_VectorAppendString(account, "country", "DE", 0);
     call.AddValueParam(account);
-    call.SetHeader(L"X-Test", L"first");
-    call.SetHeader(L"X-Test", L"second");
+    call.SetHeader(L"Hubwell-RequestorID", L"first");
+    call.SetHeader(L"Hubwell-RequestorID", L"second");
     call.SetHeader(L"X-Empty", L"");
     EXPECT_TRUE(call.Call(true));
     EXPECT_EQ(call.GetErrorCode(), 0);

@@ -40,6 +40,17 @@ def answer(method, parameters):
         return {"name": "Zo\u00eb", "age": 7, "": "nobody"}
     if method == "sendRegistration":
         return "NewThanks:http://localhost/thanks?id=%u"
+    if method in ("getUserInfo", "createUser"):
+        account = parameters[0]["email"] if method == "createUser" else parameters[0]
+        name = account.partition("@")[0]
+        if name == "full":
+            return {"dob": "1990-03-07", "language": "de", "country": "DE", "globalOptin": "TRUE",
+                    "thirdPartyOptin": "yes", "userId": "4711"}
+        if name == "sparse":
+            return {"country": "FR", "userId": "4712"}
+        if name == "new":
+            return "4713"
+        raise xmlrpc.client.Fault(5 if name == "broken" else 100, name)
     raise xmlrpc.client.Fault(1, "no such method")
 
 
@@ -80,7 +91,8 @@ class Handler(BaseHTTPRequestHandler):
     def do_POST(self):
         body = self.rfile.read(int(self.headers["Content-Length"]))
         parameters, method = xmlrpc.client.loads(body)
-        tell(self.path, self.headers["Content-Type"], self.headers.get("X-Test", "-"), method, *map(plain, parameters))
+        requestor = self.headers.get("Hubwell-RequestorID", "-")
+        tell(self.path, self.headers["Content-Type"], requestor, method, *map(plain, parameters))
         try:
             result = xmlrpc.client.dumps((answer(method, parameters),), methodresponse=True)
         except xmlrpc.client.Fault as fault:
