@@ -1,7 +1,13 @@
+# The registry key that the installer writes and the game reads, "SOFTWARE\\<studio>\\<game>": the same names as
+# in installer/disc/localization.ini.
+set(PRODUCT_STUDIO "Tarsiel")
+set(PRODUCT_GAME "Thornmere")
+
 # ProjectOptions: how every source file of our own is compiled.
 add_library(ProjectOptions INTERFACE)
 target_compile_definitions(ProjectOptions INTERFACE
-    _WIN32_WINNT=0x0601 WINVER=0x0601 WIN32_LEAN_AND_MEAN NOMINMAX _CRT_SECURE_NO_WARNINGS)
+    _WIN32_WINNT=0x0601 WINVER=0x0601 WIN32_LEAN_AND_MEAN NOMINMAX _CRT_SECURE_NO_WARNINGS
+    "PRODUCT_STUDIO=\"${PRODUCT_STUDIO}\"" "PRODUCT_GAME=\"${PRODUCT_GAME}\"")
 target_compile_options(ProjectOptions INTERFACE
     -Wall -Wextra -Wno-missing-field-initializers
     -fno-strict-aliasing # records are read in place from loaded packs

@@ -23,4 +23,7 @@ public:
     static void ShowLocation();
     static void UpdateMainMenu();
     static void LeaveLocation();
+
+    // What comes up when the game returns.
+    static void SetReturnScreen(const char* screen, bool flag);
 };

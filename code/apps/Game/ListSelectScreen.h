@@ -1,22 +1,27 @@
 #pragma once
 
-#include <cstdint>
-
-// A list to choose from, on its own screen.
+// A list to choose a line from, on a screen of its own.
 class ListSelectScreen
 {
 public:
     enum Result
     {
-        NOTHING_YET = 0,
-        CANCELLED = 1,
-        CHOSEN = 2,
+        NOTHING_YET,
+        CANCELLED,
+        CHOSEN,
     };
 
     static void Open();
     static void AddItem(const char* text); // copied
     static void Close();
 
-    static Result Update();
+    static Result Update(); // once a frame
     static const char* GetChosen();
+};
+
+class LocationSelect
+{
+public:
+    // Lists a new game, the saved one and the locations of "built.txt"; false when there is no such file.
+    static bool Open();
 };

@@ -6,7 +6,6 @@ struct NamedData;
 class SquadMgr
 {
 public:
-    static void RegisterDebugSwitches();
     static void Init(); // with the squad members' register
     static void Shutdown();
     static void Update();

@@ -7,8 +7,6 @@ public:
     static void Init();
 
     static bool IsAnyActive();
-    static bool IsDebugDrawOn();
-    static void DebugDraw();
 };
 
 // Whether an event ran when the main loop last looked.

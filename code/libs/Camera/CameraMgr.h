@@ -10,8 +10,6 @@ class CameraMgr
 public:
     static void Init(); // with the mission's other managers
     static void Shutdown();
-    static void RegisterDebugSwitches();
-
     // Finds the screens of the health bars, once.
     static void CreateHud();
 

@@ -33,8 +33,6 @@ struct EntityMgrNode
 class EntityMgr
 {
 public:
-    static void InitDebugSwitches();
-
     static void Init();
     static void Term(); // ends the program when an entity is left
     static bool IsInitialised();

@@ -5,12 +5,12 @@
 #include <cstddef>
 #include <cstdint>
 
-enum ChallengeKind : std::int32_t
+enum ChallengeKind : std::int32_t // after the last letters of their names
 {
-    CHALLENGE_TIME_ATTACK = 0,
-    CHALLENGE_STEALTH = 1,
-    CHALLENGE_SPEED = 2,
-    CHALLENGE_SURVIVAL = 3, // its thresholds are scores, which rise; the others are times
+    CHALLENGE_TA = 0,
+    CHALLENGE_ST = 1,
+    CHALLENGE_SS = 2,
+    CHALLENGE_SU = 3, // its thresholds are scores, which rise; the others are times
 };
 
 struct ChallengeRecord
@@ -33,7 +33,9 @@ public:
     static void Shutdown();
 
     static bool IsLoadRequested();
-    static void LoadChallenge(); // the selected one, if any; clears the request
+    static void LoadChallenge();                 // the selected one, if any; clears the request
+    static void Restart();                       // the running one, from its own clock on
+    static const ChallengeRecord* GetSelected(); // null without one
 
     static void* GetScoreboards();
 };

@@ -37,7 +37,6 @@ extern MissionRequests g_missionRequests;
 class MissionMgr
 {
 public:
-    static void RegisterTweaks();
     static void Init();
     static void Shutdown();
     static void Update();     // before the player thinks
@@ -63,6 +62,7 @@ public:
     static const NameKey& GetCurrentStoryName();
     static void SetCurrentStoryNode(const StoryNode* node);
     static const StoryNode* GetFirstStoryNode();
+    static const StoryNode* GetNextStoryNode(const StoryNode* node); // null after the last
     static const StoryNode* FindStoryNode(const char* name);
     static const StoryNode* FindStoryNodeOfMission(const NameKey& mission);
     static void RunFlowAction(const StoryNode* node);

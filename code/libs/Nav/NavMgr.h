@@ -12,7 +12,6 @@ struct NavData
 class NavMgr
 {
 public:
-    static void RegisterDebugSwitches();
     static void Init();
     static void Shutdown();
     static void BeginLevel();

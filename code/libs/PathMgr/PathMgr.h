@@ -23,7 +23,6 @@ struct PathNode
 class PathMgr
 {
 public:
-    static void RegisterDebugSwitches();
     static void Init();
     static void Shutdown();
     static void Update();

@@ -63,6 +63,7 @@ class PhysIntersect
 {
 public:
     static void Init();
+    static void Shutdown();
 
     static RayQueryResult* AllocRayResult(); // null when all are out
     static void FreeRayResult(RayQueryResult* result);

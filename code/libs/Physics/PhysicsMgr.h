@@ -13,6 +13,7 @@ class PhysicsMgr
 {
 public:
     static void Init();
+    static void Shutdown();
     static void Step(float seconds);
 
     // Sorts the location's static objects, once they are all there. The mission's end discards the tree.

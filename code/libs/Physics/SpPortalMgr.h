@@ -8,6 +8,7 @@ class SpPortalMgr
 {
 public:
     static void Init();
+    static void Shutdown();
 
     static void AddObject(const GDBHandle* object, int cell, const Matrix44& transform);
     // Small moves are left out.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Base/Math.h"
+#include "Entity/EntityMgr.h"
 #include "GameDB/GameDB.h"
 
 #include <cstdint>
@@ -31,6 +32,7 @@ struct Player
 {
     GDBHandle m_handle;
     Matrix44 m_worldMatrix;
+    EntityCallbacks m_entityCallbacks;
     PlayerCallbackRecord m_callbacks;
     const NamedData* m_pNode; // its level data, null without any
 

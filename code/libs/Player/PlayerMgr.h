@@ -27,7 +27,6 @@ class PlayerMgr
 public:
     static void Init();
     static void Shutdown();
-    static void RegisterDebugSwitches();
     static bool IsActive();
 
     static PooledList<PlayerMgrNode>& GetPlayers();
@@ -41,7 +40,10 @@ public:
     static bool& HoldFlag();
     // Set when a spell was unlocked; the game shows it and clears the word.
     static bool& SpellUnlocked();
+    static const char* GetUnlockedSpellText(); // the text id of its name
 
     static void OnLiveEdit(NamedData* node);
     static void CloseCoverIcon();
+    // The mission or challenge starts again in a moment: no more orders, and the side car stops.
+    static void HoldForRestart();
 };

@@ -28,13 +28,9 @@ class PlayerStats
 public:
     static PlayerStatsData& Get();
 
-    static void RegisterDebugSwitches();
     static void Reset();
     static void LoadFromSettings();
     static void WriteToSaveData();
     // True when the chapter (0 to 11) was the last one missing on that difficulty.
     static bool MarkChapterComplete(int chapter, int difficulty);
-
-    static bool IsDebugDrawOn();
-    static void DrawDebug();
 };

@@ -20,7 +20,6 @@ enum RegionList
 class RegionMgr
 {
 public:
-    static void RegisterDebugSwitches();
     static void Init();
     static void Shutdown();
     static void Update();

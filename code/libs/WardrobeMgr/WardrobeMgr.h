@@ -4,7 +4,6 @@
 class WardrobeMgr
 {
 public:
-    static void RegisterTweaks();
     static void Init();
     static void Shutdown();
     static void LoadLevelCostumes(); // from the location's data

@@ -3,13 +3,17 @@
 #include "Game/EngConfigMgr.h"
 #include "Game/FrontEndGameBindings.h"
 #include "Game/FrontEndPointer.h"
+#include "Game/Game.h"
 #include "Game/GameMenus.h"
 #include "Game/GameSettings.h"
 #include "Game/KeyBindings.h"
+#include "Game/MissionLogScreen.h"
 #include "Game/NewsScreen.h"
 #include "Game/OnlineFlow.h"
 #include "Game/SystemMessageBox.h"
 #include "Game/SystemMessages.h"
+
+#include <cstring>
 
 GameSettings g_gameSettings;
 
@@ -105,7 +109,17 @@ bool SystemMessages::IsPadMessageShown()
     return false;
 }
 
-void GameMenus::OnPauseMenu(const char*, CeScreen*) {}
+void GameMenus::OnPauseMenu(const char* data, CeScreen*)
+{
+    if (strcmp(data, "Resume") == 0)
+        Game::SetState(GAME_PLAYING);
+    else if (strcmp(data, "ChangeSpeakerMode") == 0)
+        g_gameSettings.m_speakerMode = (g_gameSettings.m_speakerMode + 1) % 3;
+    else if (strcmp(data, "SaveGameSetting") == 0)
+        g_gameSettings.ApplyAndSave();
+    else if (strcmp(data, "Quit") == 0)
+        Game::ReturnToFrontEnd();
+}
 void GameMenus::OnGameMenu(const char*, CeScreen*) {}
 void GameMenus::OnContinueLastSave(const char*, CeScreen*) {}
 
@@ -126,6 +140,17 @@ bool AutosaveScreen::IsOver(float)
 void SystemMessageBox::Show() {}
 void SystemMessageBox::ShowAndTrack() {}
 void MessageBoxes::Init() {}
+
+void MissionLogScreen::Open() {}
+void MissionLogScreen::Close() {}
+MissionLogScreen::Result MissionLogScreen::GetResult()
+{
+    return CANCELLED;
+}
+int MissionLogScreen::GetChosenMission()
+{
+    return 0;
+}
 
 void NewsScreen::Open(bool) {}
 void NewsScreen::Update() {}

@@ -1,9 +1,36 @@
+#include "Game/Language.h"
 #include "Game/RunApplication.h"
+#include "Game/StaticTables.h"
+#include "Game/SystemSettings.h"
 #include "gfx/Gfx.h"
+
+#include <cstdlib>
+
+constexpr int ExitAlreadyRunning = -11;
+
+[[noreturn]] static void AppFatalHook(const char* format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    WriteLogV(format, arguments);
+    va_end(arguments);
+    RestoreSystemSettings();
+    // Other threads still run, so nothing may be torn down.
+    _Exit(1);
+}
 
 int WINAPI WinMain(HINSTANCE instance, HINSTANCE, LPSTR commandLine, int showCommand)
 {
+    FatalHook = AppFatalHook;
+    InitStaticTables();
+    RegisterEntityTypes();
+    SaveAccessibilityKeys();
     if (!Gfx::InitWindow(instance, commandLine, showCommand))
-        return -11;
-    return RunApplication();
+        exit(ExitAlreadyRunning);
+    Gfx::SetWindowDestroyCallback(OnWindowClose);
+    SetWindowTextW(Gfx::GetWindow(), GetLocalizedTitle(GetGameLocale()));
+
+    const int result = RunApplication();
+    RestoreSystemSettings();
+    return result;
 }

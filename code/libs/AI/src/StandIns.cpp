@@ -5,7 +5,6 @@
 #include "AI/SteeringMgr.h"
 #include "AI/TargetMgr.h"
 
-void SquadMgr::RegisterDebugSwitches() {}
 void SquadMgr::Init() {}
 void SquadMgr::Shutdown() {}
 void SquadMgr::Update() {}

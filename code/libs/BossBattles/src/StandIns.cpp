@@ -10,11 +10,6 @@ bool QTEManager::IsAnyActive()
 {
     return false;
 }
-bool QTEManager::IsDebugDrawOn()
-{
-    return false;
-}
-void QTEManager::DebugDraw() {}
 
 std::span<const MissionEventEntry> BossBattleEvents::GetTable()
 {

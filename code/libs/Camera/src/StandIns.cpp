@@ -3,7 +3,6 @@
 
 void CameraMgr::Init() {}
 void CameraMgr::Shutdown() {}
-void CameraMgr::RegisterDebugSwitches() {}
 void CameraMgr::CreateHud() {}
 void CameraMgr::Update() {}
 void CameraMgr::BroadcastLiveformUpdate(NamedData*) {}

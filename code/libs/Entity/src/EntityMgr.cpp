@@ -20,8 +20,6 @@ void RunPass(Call call)
 }
 }
 
-void EntityMgr::InitDebugSwitches() {}
-
 void EntityMgr::Init()
 {
     s_entities.Init("EntityMgr:Entities_LST", HEAP_MISSION, 512);

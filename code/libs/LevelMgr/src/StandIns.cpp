@@ -3,6 +3,10 @@
 #include "LevelMgr/LevelMgr.h"
 #include "LevelMgr/SaveMgr.h"
 
+#include "GameDB/NamedData.h"
+#include "GameSys/EntityFactory.h"
+#include "MissionMgr/MissionMgr.h"
+
 #include <cstdio>
 #include <cstring>
 
@@ -49,7 +53,13 @@ void LevelMgr::ClearMission()
 {
     s_mission[0] = '\0';
 }
-void LevelMgr::CreateImmediateEntities() {}
+void LevelMgr::CreateImmediateEntities()
+{
+    MissionMgr::InitLevelMission();
+    NamedData* node = NamedData::ResetScratch();
+    node->AddString("Name", "Aldren");
+    EntityFactory::CreateByType(node, "Player", nullptr);
+}
 void LevelMgr::CreateFrontEndEffects() {}
 const char* LevelMgr::GetLocationName()
 {

@@ -11,7 +11,6 @@ MissionRequests g_missionRequests;
 
 static std::byte s_scoreboards[ChallengeMgr::ScoreboardSize];
 
-void MissionMgr::RegisterTweaks() {}
 void MissionMgr::Init()
 {
     g_missionRequests = {};
@@ -84,6 +83,11 @@ bool ChallengeMgr::IsLoadRequested()
     return false;
 }
 void ChallengeMgr::LoadChallenge() {}
+void ChallengeMgr::Restart() {}
+const ChallengeRecord* ChallengeMgr::GetSelected()
+{
+    return nullptr;
+}
 void* ChallengeMgr::GetScoreboards()
 {
     return s_scoreboards;

@@ -48,6 +48,11 @@ const StoryNode* MissionMgr::GetFirstStoryNode()
     return s_nodes.GetFirst();
 }
 
+const StoryNode* MissionMgr::GetNextStoryNode(const StoryNode* node)
+{
+    return s_nodes.GetNext(const_cast<StoryNode*>(node));
+}
+
 const StoryNode* MissionMgr::FindStoryNode(const char* name)
 {
     const int hash = NameHash(name);

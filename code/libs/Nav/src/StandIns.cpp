@@ -6,7 +6,6 @@ bool NavData::IsLineWalkable(const Vec3&, const Vec3&) const
     return false;
 }
 
-void NavMgr::RegisterDebugSwitches() {}
 void NavMgr::Init() {}
 void NavMgr::Shutdown() {}
 void NavMgr::BeginLevel() {}

@@ -2,7 +2,6 @@
 #include "Npc/FriendMgr.h"
 #include "Npc/Grimcloak2.h"
 #include "Npc/NpcAiEvents.h"
-#include "Npc/NpcDebug.h"
 #include "ceFrontEnd/GameEventManager.h"
 
 static PooledList<FriendNode> s_friends;
@@ -30,8 +29,5 @@ void NpcAiEvents::Declare()
         GameEventManager::Declare(name);
 }
 void NpcAiEvents::Register() {}
-
-void NpcDebug::RegisterCreatureSwitches() {}
-void NpcDebug::RegisterSwitches() {}
 
 void Grimcloak2::RequestKill(Grimcloak2*) {}

@@ -3,7 +3,6 @@
 
 static PooledList<PathNode> s_paths;
 
-void PathMgr::RegisterDebugSwitches() {}
 void PathMgr::Init()
 {
     s_paths.Init("PathMgr:m_lstPaths", HEAP_MISSION, 64, 32);

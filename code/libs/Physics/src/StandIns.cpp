@@ -25,6 +25,7 @@ void BVHObj::ComputeBoundingRadius()
 }
 
 void PhysicsMgr::Init() {}
+void PhysicsMgr::Shutdown() {}
 void PhysicsMgr::Step(float) {}
 void PhysicsMgr::BuildQuadTree() {}
 void PhysicsMgr::DiscardQuadTree() {}
@@ -80,6 +81,7 @@ float ComputeMassFromVolume(float density, float volume)
 }
 
 void PhysIntersect::Init() {}
+void PhysIntersect::Shutdown() {}
 RayQueryResult* PhysIntersect::AllocRayResult()
 {
     return nullptr;
@@ -112,6 +114,7 @@ bool PhysIntersect::BoxQueryType(VolumeQueryResult*, PhysQueryKind, const Vec3&,
 }
 
 void SpPortalMgr::Init() {}
+void SpPortalMgr::Shutdown() {}
 void SpPortalMgr::AddObject(const GDBHandle*, int, const Matrix44&) {}
 void SpPortalMgr::UpdateObject(const GDBHandle*, const Matrix44&) {}
 void SpPortalMgr::RemoveObject(GDBEntry*) {}

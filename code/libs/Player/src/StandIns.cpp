@@ -6,6 +6,11 @@
 #include "Player/PlayerStats.h"
 
 #include "Base/Names.h"
+#include "Game/StaticTables.h"
+#include "GameSys/EntityFactory.h"
+
+#include <algorithm>
+#include <iterator>
 
 namespace
 {
@@ -15,6 +20,32 @@ bool s_active;
 bool s_hold;
 bool s_spellUnlocked;
 PlayerStatsData s_stats;
+}
+
+static void TerminatePlayer(void* data)
+{
+    Player* player = static_cast<Player*>(data);
+    for (PlayerMgrNode& node : s_players)
+        if (node.m_pPlayer == player)
+            s_players.Remove(&node);
+    EntityMgr::Delete(&player->m_handle);
+    GameDB::Remove(&player->m_handle);
+    MemMgr::Free(player, HEAP_MISSION);
+}
+
+bool Player::Create(const NamedData* node, GDBHandle* out)
+{
+    Player* player = static_cast<Player*>(MemMgr::Alloc(16, sizeof(Player), "Entity:Player", HEAP_MISSION));
+    *player = {};
+    player->m_callbacks.m_pOwner = player;
+    player->m_worldMatrix = MatrixIdentity;
+    player->m_health = player->m_maximumHealth = 100;
+    EntityFactory::AddEntity(node, player, &player->m_handle, PLAYER_ON_FOOT, TerminatePlayer);
+    EntityMgr::Add(&player->m_handle, &player->m_entityCallbacks);
+    s_players.PushBack({ &player->m_handle, player, s_players.GetCount() });
+    if (out)
+        *out = player->m_handle;
+    return true;
 }
 
 bool Player::KnowsSpell(int spellType) const
@@ -35,7 +66,6 @@ void PlayerMgr::Shutdown()
     s_players.Reset();
     s_active = false;
 }
-void PlayerMgr::RegisterDebugSwitches() {}
 bool PlayerMgr::IsActive()
 {
     return s_active;
@@ -66,14 +96,18 @@ bool& PlayerMgr::SpellUnlocked()
 {
     return s_spellUnlocked;
 }
+const char* PlayerMgr::GetUnlockedSpellText()
+{
+    return "";
+}
 void PlayerMgr::OnLiveEdit(NamedData*) {}
 void PlayerMgr::CloseCoverIcon() {}
+void PlayerMgr::HoldForRestart() {}
 
 PlayerStatsData& PlayerStats::Get()
 {
     return s_stats;
 }
-void PlayerStats::RegisterDebugSwitches() {}
 void PlayerStats::Reset()
 {
     s_stats = {};
@@ -84,17 +118,13 @@ bool PlayerStats::MarkChapterComplete(int, int)
 {
     return false;
 }
-bool PlayerStats::IsDebugDrawOn()
-{
-    return false;
-}
-void PlayerStats::DrawDebug() {}
 
 void PlayerFlitstride::Update() {}
 
 void InventoryMgr::Init() {}
 void InventoryMgr::Shutdown() {}
-int InventoryMgr::GetItemTypeByName(const NameKey&)
+int InventoryMgr::GetItemTypeByName(const NameKey& name)
 {
-    return -1;
+    const auto found = std::find(std::begin(g_inventoryItemNames), std::end(g_inventoryItemNames), name);
+    return found == std::end(g_inventoryItemNames) ? -1 : static_cast<int>(found - g_inventoryItemNames);
 }

@@ -6,7 +6,6 @@ bool BaseRegion::ContainsPoint(const Vec3&) const
     return false;
 }
 
-void RegionMgr::RegisterDebugSwitches() {}
 void RegionMgr::Init() {}
 void RegionMgr::Shutdown() {}
 void RegionMgr::Update() {}

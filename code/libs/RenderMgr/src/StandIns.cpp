@@ -1,6 +1,7 @@
 // Bodies for what others call already, until the renderer is here: it draws nothing but the debug text, on
 // the main thread.
 #include "RenderMgr/RenderMgr.h"
+#include "RenderMgr/RenderTargets.h"
 #include "Vfx/VfxMgr.h"
 #include "gfx/Gfx.h"
 #include "gfx/GfxContext.h"
@@ -61,3 +62,5 @@ void RenderMgr::OnLightAnimLoad(GDBResType, const char*, void*, int) {}
 void RenderMgr::OnLightAnimUnload(GDBResType, const char*, void*, int) {}
 void RenderMgr::OnShaderSetLoad(GDBResType, const char*, void*, int) {}
 void RenderMgr::OnShaderSetUnload(GDBResType, const char*, void*, int) {}
+
+void RenderTargets::InstallHooks() {}

@@ -1,3 +1,4 @@
+#include "Game/SystemSettings.h"
 #include "GameSys/GameTimer.h"
 #include "GameSys/Input.h"
 #include "gfx/Gfx.h"
@@ -40,6 +41,9 @@ LRESULT CALLBACK WindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lPa
     case WM_ACTIVATE:
         SetFullScreenActive(LOWORD(wParam) != WA_INACTIVE);
         return 0;
+    case WM_ACTIVATEAPP:
+        SetAccessibilityKeysAllowed(!wParam);
+        break;
     case WM_PAINT:
         ValidateRect(window, nullptr);
         return 0;
@@ -57,6 +61,7 @@ bool Gfx::InitWindow(HINSTANCE instance, const char*, int showCommand)
         SetForegroundWindow(other);
         return false;
     }
+    SetAccessibilityKeysAllowed(false);
     s_icon = static_cast<HICON>(LoadImageA(instance, MAKEINTRESOURCEA(IconResource), IMAGE_ICON, 0, 0, 0));
     const WNDCLASSEXA windowClass = { .cbSize = sizeof windowClass,
                                       .lpfnWndProc = WindowProc,

@@ -1,0 +1,12 @@
+#pragma once
+
+// The chain of states that leads from start-up through the front end into the game and back.
+namespace AppStates
+{
+void LoadAudioData(); // the first
+
+// The pad that the player plays with: -1 until there is one.
+int GetActivePad();
+// Pushed when the main menu comes back: pad 0 is the active one again.
+void ResetActivePad();
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+// The page of the pause menu that tells of the current missions and lets the player choose one.
+class MissionLogScreen
+{
+public:
+    enum Result
+    {
+        OPEN,
+        RETURN_TO_GAME,
+        MISSION_CHOSEN,
+        CANCELLED,
+    };
+
+    static void Open();
+    static void Close();
+    static Result GetResult();
+    static int GetChosenMission(); // 0 to 2
+};

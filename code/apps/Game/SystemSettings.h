@@ -1,0 +1,12 @@
+#pragma once
+
+// Settings of Windows that would disturb the game: the shortcuts that turn sticky, toggle and filter keys on,
+// and the rings around the cursor. They hold for the whole session, so whatever way the program ends, it must
+// put them back first.
+
+void SaveAccessibilityKeys();
+// The shortcuts are off while the game's window is active. A feature that is switched on keeps its own.
+void SetAccessibilityKeysAllowed(bool allowed);
+
+// Everything as it was before the game.
+void RestoreSystemSettings();

@@ -1,0 +1,134 @@
+#include "Game/StaticTables.h"
+
+#include "GameSys/EntityFactory.h"
+#include "Player/Player.h"
+
+namespace
+{
+// For types that level data may name, but that make nothing.
+bool CreateNothing(const NamedData*, GDBHandle*)
+{
+    return false;
+}
+
+struct EntityType
+{
+    const char* m_pName;
+    EntityFactory::CreateFunction m_pfnCreate;
+};
+
+constexpr EntityType Types[] = {
+    { "CubicBezier", CreateNothing },
+    { "FollowCamera", CreateNothing },
+    { "OstrelCamera", CreateNothing },
+    { "ShotCamera", CreateNothing },
+    { "SplineCamera", CreateNothing },
+    { "WandDuelCamera", CreateNothing },
+    { "ZoomToEntityCamera", CreateNothing },
+    { "AnimatedObject", CreateNothing },
+    { "AnimLocator", CreateNothing },
+    { "AnimPhysObj", CreateNothing },
+    { "CameraFixedObject", CreateNothing },
+    { "Chest", CreateNothing },
+    { "Clutter", CreateNothing },
+    { "DestructableCover", CreateNothing },
+    { "PixletNest", CreateNothing },
+    { "EntityTimer", CreateNothing },
+    { "ExplodingBrazier", CreateNothing },
+    { "FacsSyncEditor", CreateNothing },
+    { "GameEffect", CreateNothing },
+    { "HackDoor", CreateNothing },
+    { "HackDoorPuzzle", CreateNothing },
+    { "HealthVignette", CreateNothing },
+    { "HitBox", CreateNothing },
+    { "LABLight", CreateNothing },
+    { "Locator", CreateNothing },
+    { "LogicController", CreateNothing },
+    { "LUTControl", CreateNothing },
+    { "ScrumboldKT5", CreateNothing },
+    { "Pickup", CreateNothing },
+    { "PlaceHolder", CreateNothing },
+    { "Probe", CreateNothing },
+    { "ReinforcementSpawner", CreateNothing },
+    { "SlowMotionControl", CreateNothing },
+    { "Spawner2", CreateNothing },
+    { "Entity_SpellCastTarget", CreateNothing },
+    { "Switch", CreateNothing },
+    { "Terrain", CreateNothing },
+    { "Turret", CreateNothing },
+    { "Vignette", CreateNothing },
+    { "AnimDbg", CreateNothing },
+    { "Wraithel2", CreateNothing },
+    { "NeutralNPC", CreateNothing },
+    { "PathFindFlyingTester", CreateNothing },
+    { "PathFindTester", CreateNothing },
+    { "SmallSpider", CreateNothing },
+    { "BigSpider", CreateNothing },
+    { "Wraithel", CreateNothing },
+    { "Sessith", CreateNothing },
+    { "Pixlet", CreateNothing },
+    { "Troll", CreateNothing },
+    { "Gloomshard", CreateNothing },
+    { "SnarlockAnimNPC", CreateNothing },
+    { "VelmiraAnimNPC", CreateNothing },
+    { "TobbinAnimNPC", CreateNothing },
+    { "MalgrithAnimNPC", CreateNothing },
+    { "OberwynAnimNPC", CreateNothing },
+    { "Willow", CreateNothing },
+    { "GrimcloakFlying", CreateNothing },
+    { "BramholdBikeNPC", CreateNothing },
+    { "PathFollowNPC", CreateNothing },
+    { "Dragon", CreateNothing },
+    { "Grimcloak2", CreateNothing },
+    { "ScriptedNPC", CreateNothing },
+    { "Giant", CreateNothing },
+    { "StoneKnight", CreateNothing },
+    { "GcMovetreePreview", CreateNothing },
+    { "Player", Player::Create },
+    { "PlayerSidecar", CreateNothing },
+    { "NavJoin", CreateNothing },
+    { "SoundEmitter", CreateNothing },
+    { "SoundMultiEmitter", CreateNothing },
+    { "Region_ActionTrigger", CreateNothing },
+    { "Region_AnimPhysObjControl", CreateNothing },
+    { "Region_FlitstrideTo", CreateNothing },
+    { "Region_AudioTrigger", CreateNothing },
+    { "Region_BalconyCover", CreateNothing },
+    { "Region_None", CreateNothing },
+    { "Region_CameraFixed", CreateNothing },
+    { "Region_CharacterDialogue", CreateNothing },
+    { "Region_Checkpoint", CreateNothing },
+    { "Region_CoverRegion", CreateNothing },
+    { "Region_CreationList", CreateNothing },
+    { "Region_Creation", CreateNothing },
+    { "EventRegion", CreateNothing },
+    { "Region_GameEffectTrigger", CreateNothing },
+    { "Region_GameEvent", CreateNothing },
+    { "Region_KillObjects", CreateNothing },
+    { "Region_LUT", CreateNothing },
+    { "Region_NoFlitstride", CreateNothing },
+    { "Region_NoCover", CreateNothing },
+    { "Region_NoCoverAI", CreateNothing },
+    { "Region_NPCGoto", CreateNothing },
+    { "Region_ObjectiveText", CreateNothing },
+    { "Region_PlayMovie", CreateNothing },
+    { "Region_PointOfInterestCamera", CreateNothing },
+    { "Region", CreateNothing },
+    { "Region_SetObjective", CreateNothing },
+    { "Region_StingCamera", CreateNothing },
+    { "Region_SuppressObjects", CreateNothing },
+    { "Region_SwitchRenderInfo", CreateNothing },
+    { "Region_Targetable", CreateNothing },
+    { "Region_TriggerDialogue", CreateNothing },
+    { "Squad", CreateNothing },
+    { "Path", CreateNothing },
+    { "Bezier", CreateNothing },
+    { "BossEntity", CreateNothing },
+};
+}
+
+void RegisterEntityTypes()
+{
+    for (const EntityType& type : Types)
+        EntityFactory::Register(NameKey(type.m_pName), type.m_pfnCreate);
+}

@@ -1,0 +1,47 @@
+#include "Game/FrontEnd.h"
+
+#include "Entity/EntityMgr.h"
+#include "Game/FrontEndPointer.h"
+#include "Game/Game.h"
+#include "Game/KeyBindings.h"
+#include "Game/Language.h"
+#include "Game/TextMenus.h"
+#include "LevelMgr/LevelMgr.h"
+#include "VideoPlayer/VideoPlayer.h"
+
+#include <cstdio>
+#include <cstring>
+
+FrontEndFlow g_frontEndFlow;
+
+void FrontEnd::RegisterMenus()
+{
+    g_frontEndFlow = {};
+}
+
+void FrontEnd::ShowLocation()
+{
+    g_frontEndFlow.m_leave = g_frontEndFlow.m_quit = false;
+    char name[64];
+    snprintf(name, sizeof name, "frontend~frontendlocation_%s", GetCurrentLanguage());
+    if (strcmp(LevelMgr::GetLocationName(), name) != 0)
+        GameLoad::RequestFrontEndLocation(name);
+    EntityMgr::Init();
+    LevelMgr::CreateFrontEndEffects();
+    FrontEndPointer::Forget();
+}
+
+void FrontEnd::UpdateMainMenu()
+{
+    KeyBindings::Update();
+    VideoPlayer::Update(false);
+    TextMenus::UpdateMainMenu();
+}
+
+void FrontEnd::LeaveLocation()
+{
+    LevelMgr::UnloadFrontEndLocation();
+    GameLoad::CheckLocationHeaps();
+}
+
+void FrontEnd::SetReturnScreen(const char*, bool) {}

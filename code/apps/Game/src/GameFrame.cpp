@@ -1,0 +1,129 @@
+#include "GameLocal.h"
+
+#include "AI/SensorInputMgr.h"
+#include "AI/SquadMgr.h"
+#include "AnimMgr/AnimMgr.h"
+#include "AnimMgr/StreamAnimMgr.h"
+#include "Base/StreamMgr.h"
+#include "Camera/CameraMgr.h"
+#include "Entity/CrowdMgr.h"
+#include "Entity/EntityMgr.h"
+#include "Entity/HealthVignette.h"
+#include "Entity/SlowMotionControlMgr.h"
+#include "Game/PauseRequests.h"
+#include "GameAudio/AmbienceMgr.h"
+#include "GameAudio/DialogueController.h"
+#include "GameAudio/EnvMgr.h"
+#include "GameAudio/MissionStateTrigger.h"
+#include "GameAudio/SoundEmitterMgr.h"
+#include "GameAudio/Subtitles.h"
+#include "GameSys/EventSys.h"
+#include "GameSys/GameTimer.h"
+#include "GameSys/Input.h"
+#include "GameSys/OnScreenText.h"
+#include "InteractionMgr/InteractionMgr.h"
+#include "MissionMgr/MissionMgr.h"
+#include "Nav/NavMgr.h"
+#include "Npc/FriendMgr.h"
+#include "PathMgr/PathMgr.h"
+#include "Physics/PhysicsMgr.h"
+#include "Player/PlayerFlitstride.h"
+#include "Player/PlayerMgr.h"
+#include "Region/RegionMgr.h"
+#include "Spells/SpellsMgr.h"
+#include "Vfx/CollisionImpactMgr.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
+#include "gfx/GfxSheen.h"
+
+#include <cmath>
+
+namespace
+{
+constexpr int ActionDebugStep = 135;
+
+void StepClock()
+{
+    if (g_game.m_state == GAME_DEBUG_STEP)
+    {
+        const float milliseconds = std::fabs(Input::GetActionAxis(ActionDebugStep)) * 33.33333206176758f;
+        g_gameClock.Advance(static_cast<std::uint64_t>(milliseconds) * 1000);
+    }
+    else
+        g_gameClock.Update();
+    g_game.m_clockStepped = true;
+}
+
+// The player may be gone after any call.
+template<class Slot, class... Args>
+void CallPlayer(Slot PlayerCallbackRecord::*slot, Args... args)
+{
+    Player* player = PlayerMgr::GetCurrentPlayer();
+    if (player && player->m_callbacks.*slot)
+        (player->m_callbacks.*slot)(player->m_callbacks.m_pOwner, args...);
+}
+}
+
+void RunGameFrame()
+{
+    if (!g_game.m_running)
+        return;
+    Subtitles::UpdateScreen();
+    if (g_game.m_state == GAME_VIDEO_PLAYBACK)
+        return;
+    StepClock();
+    const GameTimer& clock = g_gameClock;
+
+    OnScreenText::ExpireTimed();
+    if (!PauseRequests::IsPaused())
+        MissionMgr::Update();
+    CallPlayer(&PlayerCallbackRecord::m_pfnThink, std::int32_t(g_missionRequests.m_pending));
+    CallPlayer(&PlayerCallbackRecord::m_pfnAfterThink);
+    NavMgr::Update();
+    SensorInputMgr::Update();
+    SquadMgr::Update();
+    EntityMgr::Update();
+    SlowMotionControlMgr::Update();
+    FriendMgr::Update();
+    CrowdMgr::Update();
+    SpellsMgr::Update();
+    if (!PauseRequests::IsPaused())
+    {
+        DialogueController::Update();
+        MissionStateTrigger::Update();
+        CompanionDialogueManager::Update();
+        RegionMgr::Update();
+        InteractionMgr::UpdatePrompt();
+    }
+    PathMgr::Update();
+    SoundEmitterMgr::Update();
+    AmbienceMgr::Update();
+    CreatureGroupSFXMgr::Update();
+    EnvMgr::Update();
+    StreamAnimMgr::Update();
+    CeFrontEndMgr::DrainRequests();
+
+    AnimMgr::Update(clock.m_totalMilliseconds, clock.m_scaledStepMilliseconds,
+                    clock.m_scaledTotalMilliseconds);
+    g_game.m_frameRun = true;
+    CallPlayer(&PlayerCallbackRecord::m_pfnAnimUpdate);
+    EntityMgr::PostAnimUpdate();
+    FriendMgr::PostAnimUpdate();
+
+    PhysicsMgr::Step(clock.m_scaledStepSeconds);
+    CallPlayer(&PlayerCallbackRecord::m_pfnUpdate);
+    EntityMgr::PostPhysicsUpdate();
+    FriendMgr::LateUpdate();
+    MissionMgr::LateUpdate();
+    SpellsMgr::UpdateAfterMissions();
+    AnimMgr::UpdateTransforms(clock.m_totalMilliseconds);
+
+    CollisionImpactMgr::ReleaseEffects();
+    CameraMgr::Update();
+    GfxSheen::Update();
+    if (HealthVignette* vignette = HealthVignette::GetCurrent())
+        vignette->UpdateScreenEffects();
+    PlayerFlitstride::Update();
+    SpellsMgr::LateUpdate();
+    EventSys::Update();
+    StreamMgr::Update();
+}

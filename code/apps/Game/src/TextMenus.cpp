@@ -1,0 +1,78 @@
+#include "Game/TextMenus.h"
+
+#include "Game/FrontEnd.h"
+#include "Game/Game.h"
+#include "Game/GameSettings.h"
+#include "GameSys/Input.h"
+#include "LevelMgr/LevelMgr.h"
+#include "MissionMgr/MissionMgr.h"
+#include "ceFrontEnd/GameEventManager.h"
+#include "gfx/GfxFont.h"
+
+#include <cstdio>
+
+int TextMenus::Run(const char* title, std::span<const char* const> items, int* selected)
+{
+    const int count = static_cast<int>(items.size());
+    if (Input::WasKeyPressed(VK_DOWN))
+        *selected = (*selected + 1) % count;
+    if (Input::WasKeyPressed(VK_UP))
+        *selected = (*selected + count - 1) % count;
+
+    GfxFont::SetCharSize(16, 18);
+    GfxFont::SetColour(255, 255, 255, 255);
+    GfxFont::SetCursor(80, 80);
+    GfxFont::Printf("%s", title);
+    for (int i = 0; i < count; ++i)
+    {
+        const std::uint8_t brightness = i == *selected ? 255 : 128;
+        GfxFont::SetColour(brightness, brightness, brightness, 255);
+        GfxFont::SetCursor(112, 128 + 24 * i);
+        GfxFont::Printf("%s", items[i]);
+    }
+
+    if (Input::WasKeyPressed(VK_RETURN))
+        return *selected;
+    return Input::WasKeyPressed(VK_ESCAPE) ? CANCELLED : NOTHING_YET;
+}
+
+void TextMenus::UpdateMainMenu()
+{
+    static int s_selected;
+    constexpr const char* items[] = { "New game", "Choose a location", "Quit" };
+    const int choice = Run("Aldren Marwick and the Gravenly Threnlights", items, &s_selected);
+    if (choice == NOTHING_YET)
+        return;
+    g_frontEndFlow.m_leave = true;
+    g_frontEndFlow.m_startGame = choice == 0;
+    g_frontEndFlow.m_firstLoadHint = choice == 0;
+    g_frontEndFlow.m_quit = choice == 2 || choice == CANCELLED;
+    Game::SetState(choice == 0 ? GAME_PLAYING : GAME_SELECT_LOCATION);
+}
+
+void TextMenus::UpdatePauseMenu()
+{
+    static int s_selected;
+    constexpr const char* speakerModes[] = { "Speakers: TV", "Speakers: stereo", "Speakers: surround" };
+    const char* items[] = { "Resume", speakerModes[g_gameSettings.m_speakerMode % 3], "Next location",
+                            "Quit" };
+    const int choice = Run(LevelMgr::GetLocationName(), items, &s_selected);
+    if (choice == 0 || choice == CANCELLED)
+        GameEventManager::Fire("PauseMenu", "Resume");
+    else if (choice == 1)
+    {
+        GameEventManager::Fire("PauseMenu", "ChangeSpeakerMode");
+        GameEventManager::Fire("PauseMenu", "SaveGameSetting");
+    }
+    else if (choice == 2)
+    {
+        const StoryNode* node = MissionMgr::GetCurrentStoryNode();
+        do
+            node = node ? MissionMgr::GetNextStoryNode(node) : nullptr;
+        while (node && node->m_kind != STORY_MISSION);
+        MissionMgr::RunFlowAction(node ? node : MissionMgr::GetFirstStoryNode());
+        GameEventManager::Fire("PauseMenu", "Resume");
+    }
+    else if (choice == 3)
+        GameEventManager::Fire("PauseMenu", "Quit");
+}
