@@ -87,9 +87,7 @@ void StreamMgr::Shutdown()
     s_packs.Reset();
 }
 
-void StreamMgr::Update()
-{
-}
+void StreamMgr::Update() {}
 
 void StreamMgr::RegisterLoadCallback(GDBResType type, Callback callback)
 {
