@@ -1,10 +1,12 @@
 # The build is made of trees of object libraries: Game, Appkit, Installer, Registration. Object libraries,
 # because the game's libraries call each other in circles and no file may be dropped by the linker.
 
-# project_library(TREE NAME SOURCES file... [TESTS file...] [LIBRARIES system-library...])
-# Adds a folder to a tree. Every file is named, so that a lost one is noticed.
+# project_library(TREE NAME SOURCES file... [TESTS file...] [FOREGROUND_SUITES suite...]
+#     [LIBRARIES system-library...])
+# Adds a folder to a tree. Every file is named, so that a lost one is noticed. Test suites that need the
+# keyboard focus, or take it by showing a window, are named too: they run one after the other.
 function(project_library tree name)
-    cmake_parse_arguments(PARSE_ARGV 2 ARG "" "" "SOURCES;TESTS;LIBRARIES")
+    cmake_parse_arguments(PARSE_ARGV 2 ARG "" "" "SOURCES;TESTS;FOREGROUND_SUITES;LIBRARIES")
     if(ARG_SOURCES)
         add_library(${name} OBJECT ${ARG_SOURCES})
         target_link_libraries(${name} PRIVATE ProjectOptions)
@@ -15,6 +17,7 @@ function(project_library tree name)
     set_property(GLOBAL APPEND PROPERTY ${tree}_LIBRARIES ${ARG_LIBRARIES})
     list(TRANSFORM ARG_TESTS PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/)
     set_property(GLOBAL APPEND PROPERTY ${tree}_TESTS ${ARG_TESTS})
+    set_property(GLOBAL APPEND PROPERTY ${tree}_FOREGROUND_SUITES ${ARG_FOREGROUND_SUITES})
 endfunction()
 
 function(game_library name)
@@ -51,6 +54,7 @@ function(test_program name)
         ${CMAKE_SOURCE_DIR}/tests/support/TestMain.cpp ${CMAKE_SOURCE_DIR}/tests/support/GuardedMemory.cpp)
     target_link_libraries(${name} PRIVATE GoogleTest)
     target_compile_options(${name} PRIVATE -O0 -fno-sanitize=all) # the tests themselves build fast
+    get_property(foreground GLOBAL PROPERTY ${ARG_TESTS_OF}_FOREGROUND_SUITES)
     configure_file(${CMAKE_SOURCE_DIR}/cmake/TestSuites.cmake.in ${CMAKE_BINARY_DIR}/${name}-suites.cmake @ONLY)
     set_property(DIRECTORY ${CMAKE_SOURCE_DIR} APPEND PROPERTY TEST_INCLUDE_FILES
         ${CMAKE_BINARY_DIR}/${name}-suites.cmake)

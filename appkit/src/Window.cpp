@@ -79,13 +79,14 @@ bool Window::Attach(HWND handle)
     return true;
 }
 
-// A plain window's procedure until its object is known.
+// A plain window's own procedure. It brings in the object, which then passes messages back to it.
 LRESULT CALLBACK Window::FirstProcedure(HWND handle, UINT message, WPARAM wParam, LPARAM lParam)
 {
     if (message == WM_NCCREATE)
     {
-        static_cast<Window*>(reinterpret_cast<const CREATESTRUCTW*>(lParam)->lpCreateParams)->Attach(handle);
-        return Procedure(handle, message, wParam, lParam);
+        const auto& creation = *reinterpret_cast<const CREATESTRUCTW*>(lParam);
+        if (static_cast<Window*>(creation.lpCreateParams)->Attach(handle))
+            return Procedure(handle, message, wParam, lParam);
     }
     return DefWindowProcW(handle, message, wParam, lParam);
 }
