@@ -13,11 +13,13 @@ struct TestApplication : Application
     std::vector<int> idleCounts;
     std::unique_ptr<Window> window;
 
-    TestApplication()
+    ~TestApplication()
     {
-        MSG earlierTestsEnd;
-        PeekMessageW(&earlierTestsEnd, nullptr, WM_QUIT, WM_QUIT, PM_REMOVE);
+        window.reset();
+        MSG quit; // not for the next test
+        PeekMessageW(&quit, nullptr, WM_QUIT, WM_QUIT, PM_REMOVE);
     }
+
     bool InitInstance() override
     {
         window = std::make_unique<Window>();

@@ -209,4 +209,6 @@ TEST(Dialog, ModalDialogFromAResourceSwitchesOtherWindowsOff)
 
     PostQuitMessage(3);
     EXPECT_EQ(Dialog().RunModal(DialogTemplate(L"", 50, 50), owner.Handle()), IDCANCEL);
+    MSG quit; // left for the loops outside
+    EXPECT_TRUE(PeekMessageW(&quit, nullptr, WM_QUIT, WM_QUIT, PM_REMOVE));
 }
