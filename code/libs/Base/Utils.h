@@ -18,3 +18,14 @@ float WrapAngle360(float degrees);
 std::size_t WidenStrN(std::size_t count, wchar_t* destination, const char* source);
 std::size_t WStrCopyN(std::size_t count, wchar_t* destination, const wchar_t* source);
 wchar_t* WStrCatN(wchar_t* destination, std::size_t count, const wchar_t* source);
+
+enum class FileReadResult
+{
+    Read,
+    Missing,
+    Unreadable,
+};
+
+// Reads a whole file of the user's, which lies outside the game's data. Of `size`, the buffer's, it makes the
+// file's; a larger file is unreadable.
+FileReadResult ReadUserFile(const wchar_t* path, void* buffer, std::size_t* size);

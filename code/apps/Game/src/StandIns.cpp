@@ -1,6 +1,5 @@
 // Bodies for what others call already, until the settings, menus and messages are here.
 #include "Game/AutosaveScreen.h"
-#include "Game/EngConfigMgr.h"
 #include "Game/FrontEndGameBindings.h"
 #include "Game/FrontEndPointer.h"
 #include "Game/Game.h"
@@ -61,35 +60,6 @@ bool GameSettings::RecordChallengeResult(int, std::int32_t)
 }
 void GameSettings::CopyKeysFromInput() {}
 void GameSettings::CaptureBrightnessAndKeys() {}
-
-void EngConfigMgr::Init(const wchar_t*) {}
-void EngConfigMgr::Shutdown() {}
-void EngConfigMgr::Read() {}
-bool EngConfigMgr::Write()
-{
-    return false;
-}
-bool EngConfigMgr::GetInt(int*, const char*)
-{
-    return false;
-}
-bool EngConfigMgr::GetResolutionIdx(int*)
-{
-    return false;
-}
-bool EngConfigMgr::GetResolution(int*, int*)
-{
-    return false;
-}
-bool EngConfigMgr::GetMSAA(const char**)
-{
-    return false;
-}
-bool EngConfigMgr::SetInt(const char*, int)
-{
-    return false;
-}
-void EngConfigMgr::NormaliseQuality() {}
 
 void OnlineFlow::Init() {}
 void OnlineFlow::Shutdown() {}

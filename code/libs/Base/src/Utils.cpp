@@ -1,5 +1,7 @@
 #include "Base/Utils.h"
 
+#include "Base/Windows.h"
+
 #include <bit>
 #include <cmath>
 #include <cwchar>
@@ -62,4 +64,26 @@ wchar_t* WStrCatN(wchar_t* destination, std::size_t count, const wchar_t* source
     const std::size_t length = wcsnlen(destination, count);
     WStrCopyN(count - length, destination + length, source);
     return destination;
+}
+
+FileReadResult ReadUserFile(const wchar_t* path, void* buffer, std::size_t* size)
+{
+    const HANDLE file =
+        CreateFileW(path, GENERIC_READ, 0, nullptr, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, nullptr);
+    if (file == INVALID_HANDLE_VALUE)
+    {
+        const DWORD error = GetLastError();
+        return error == ERROR_FILE_NOT_FOUND || error == ERROR_PATH_NOT_FOUND ? FileReadResult::Missing
+                                                                              : FileReadResult::Unreadable;
+    }
+    LARGE_INTEGER fileSize;
+    DWORD read = 0;
+    const bool isRead = GetFileSizeEx(file, &fileSize) &&
+                        static_cast<std::uint64_t>(fileSize.QuadPart) <= *size &&
+                        ReadFile(file, buffer, fileSize.LowPart, &read, nullptr) && read == fileSize.LowPart;
+    CloseHandle(file);
+    if (!isRead)
+        return FileReadResult::Unreadable;
+    *size = read;
+    return FileReadResult::Read;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Base/MemMgr.h"
+#include "Game/EngConfigMgr.h"
 #include "gfx/Gfx.h"
 #include "gfx/GfxContext.h"
 #include "tests/support/TestSupport.h"
@@ -18,6 +19,7 @@ protected:
         MemMgr::Init();
         MemMgr::CreateHeap(32 << 20, HEAP_MAIN, "MAIN");
         MemMgr::CreateBudgetHeap(64 << 20, HEAP_VRAM, "VRAM");
+        EngConfigMgr::Init(L"");
         // The window stays: closing it takes seconds on a display without a window manager.
         ASSERT_TRUE(Gfx::GetWindow() || Gfx::InitWindow(GetModuleHandleA(nullptr), "", SW_SHOW));
         Gfx::Init();
@@ -26,6 +28,7 @@ protected:
     static void TearDownTestSuite()
     {
         Gfx::Shutdown();
+        EngConfigMgr::Shutdown();
         SysMgr::Shutdown();
         EXPECT_EQ(MemMgr::GetUsed(HEAP_MAIN), 0u);
         EXPECT_EQ(MemMgr::GetUsed(HEAP_VRAM), 0u);
