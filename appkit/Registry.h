@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <utility>
+#include <vector>
 #include <windows.h>
 
 // One key of the registry, closed with the object. A key that could not be opened answers every question
@@ -41,6 +42,8 @@ public:
 
     // Deletes a sub-key with its values; fails when it has sub-keys of its own.
     bool DeleteSubKey(const std::wstring& name);
+
+    std::vector<std::wstring> SubKeyNames() const;
 
     // Whether the key can go without taking anybody's data along: no sub-keys and no values.
     bool IsEmpty() const;

@@ -101,6 +101,20 @@ bool RegistryKey::DeleteSubKey(const std::wstring& name)
     return m_key && !name.empty() && RegDeleteKeyW(m_key, name.c_str()) == ERROR_SUCCESS;
 }
 
+std::vector<std::wstring> RegistryKey::SubKeyNames() const
+{
+    std::vector<std::wstring> names;
+    wchar_t name[256]; // the longest that there can be
+    DWORD length = std::size(name);
+    while (m_key && RegEnumKeyExW(m_key, static_cast<DWORD>(names.size()), name, &length, nullptr, nullptr,
+                                  nullptr, nullptr) == ERROR_SUCCESS)
+    {
+        names.emplace_back(name, length);
+        length = std::size(name);
+    }
+    return names;
+}
+
 bool RegistryKey::IsEmpty() const
 {
     DWORD subKeys = 0;
