@@ -2,8 +2,7 @@
 
 VertexOut FontVS(float4 position : POSITION, float4 colour : COLOR0, float2 uv : TEXCOORD0)
 {
-    // Pixels are sampled at their corners: half a texel further lie the texels' centres.
-    return MakeVertexOut(position, colour, uv + 0.5 / 128);
+    return MakeVertexOut(position, colour, uv);
 }
 
 sampler2D g_FontTex;

@@ -99,10 +99,11 @@ void AddQuad(GfxFontState* state, int x, int y, std::uint8_t c, std::uint32_t co
 {
     const float halfWidth = Gfx::GetBackBufferWidth() * 0.5f;
     const float halfHeight = Gfx::GetBackBufferHeight() * 0.5f;
-    const float left = (x - halfWidth) / halfWidth;
-    const float right = (x + state->m_charWidth - halfWidth) / halfWidth;
-    const float top = -(y - halfHeight) / halfHeight;
-    const float bottom = -(y + state->m_charHeight - halfHeight) / halfHeight;
+    // Pixels are sampled at whole coordinates, so their edges lie half a pixel before.
+    const float left = (x - 0.5f - halfWidth) / halfWidth;
+    const float right = (x - 0.5f + state->m_charWidth - halfWidth) / halfWidth;
+    const float top = -(y - 0.5f - halfHeight) / halfHeight;
+    const float bottom = -(y - 0.5f + state->m_charHeight - halfHeight) / halfHeight;
 
     constexpr float texel = 1.0f / TextureSize;
     const float u = c % 16 * CellWidth * texel;
