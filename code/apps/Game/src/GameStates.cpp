@@ -14,6 +14,7 @@
 #include "GameAudio/MusicConductor.h"
 #include "GameDB/NamedData.h"
 #include "GameSys/GameTimer.h"
+#include "GameSys/GameUtils.h"
 #include "GameSys/Input.h"
 #include "GameSys/ItemList.h"
 #include "GameSys/OnScreenText.h"
@@ -288,7 +289,8 @@ void StatePauseMenu(StatePhase phase)
     }
     else if (phase == STATE_UPDATE)
     {
-        TextMenus::UpdatePauseMenu();
+        if (!CeFrontEndMgr::FindScreen("PM_MAIN_SCN"))
+            TextMenus::UpdatePauseMenu();
         if (g_game.m_lastCheckpointRequested)
         {
             g_missionRequests.m_loadSave = true;
@@ -326,6 +328,10 @@ void StateOptions(StatePhase phase)
             PostGlobalEvent("PLAYFE_PAUSEMENUAMB");
             AudioManager::PostEventById(SoundStateMenu);
         }
+        for (const char* name :
+             { "Option1:VFX_Btn_HL", "Option2:VFX_Btn_HL", "Option3:VFX_Btn_HL", "PM_MISSION_BGEFX" })
+            if (!FindEntityByKey(name))
+                CreateEntity(name);
         MissionLogScreen::Open();
     }
     else if (phase == STATE_EXIT)
