@@ -7,7 +7,7 @@
 // Owners of what Windows' drawing functions need, each freed at the end of its scope. They convert to the
 // plain handle and so go straight into those functions.
 
-// A font, bitmap, brush, pen or palette. While it is selected into a device context it must not end.
+// A font, bitmap, brush or palette. While it is selected into a device context it must not end.
 template<class Handle>
 class GdiObject
 {
@@ -35,7 +35,6 @@ private:
 using Font = GdiObject<HFONT>;
 using Bitmap = GdiObject<HBITMAP>;
 using Brush = GdiObject<HBRUSH>;
-using Pen = GdiObject<HPEN>;
 using Palette = GdiObject<HPALETTE>;
 
 // The context of a window's WM_PAINT message.

@@ -90,6 +90,42 @@ TEST(Window, ControlsAnswerWhatTheyTellTheirParent)
     EXPECT_EQ(parent.commands, (std::vector<std::pair<int, int>>{ { 2, BN_CLICKED } }));
 }
 
+TEST(Window, BitmapButtonShowsItsFaces)
+{
+    const WindowContext screen(nullptr);
+    const MemoryContext context(screen);
+    const auto makeFace = [&](COLORREF colour)
+    {
+        Bitmap face(CreateCompatibleBitmap(screen, 8, 8));
+        const SelectedObject selected(context, face);
+        FillArea(context, { 0, 0, 8, 8 }, colour);
+        return face;
+    };
+    constexpr COLORREF Up = RGB(255, 0, 0), Down = RGB(0, 0, 255), Behind = RGB(0, 255, 0);
+    Window parent;
+    BitmapButton button;
+    ASSERT_TRUE(parent.Create(L"", WS_OVERLAPPEDWINDOW, 0, { 0, 0, 200, 200 }, nullptr));
+    ASSERT_TRUE(button.Create(L"", Child | BS_OWNERDRAW, 0, Somewhere, parent.Handle(), 7));
+
+    const Bitmap canvas(CreateCompatibleBitmap(screen, 20, 20));
+    const SelectedObject selected(context, canvas);
+    const auto drawnColour = [&](UINT state, int x)
+    {
+        FillArea(context, { 0, 0, 20, 20 }, Behind);
+        const DRAWITEMSTRUCT item = { ODT_BUTTON,      7, 0, ODA_DRAWENTIRE, state, button.Handle(), context,
+                                      { 0, 0, 20, 20 } };
+        SendMessageW(parent.Handle(), WM_DRAWITEM, 7, reinterpret_cast<LPARAM>(&item));
+        return GetPixel(context, x, 4);
+    };
+    EXPECT_EQ(drawnColour(0, 4), Behind); // no picture yet
+    button.SetFaces(makeFace(Up));
+    EXPECT_EQ(drawnColour(ODS_SELECTED, 4), Up);
+    button.SetFaces(makeFace(Up), makeFace(Down));
+    EXPECT_EQ(drawnColour(0, 4), Up);
+    EXPECT_EQ(drawnColour(ODS_SELECTED, 4), Down);
+    EXPECT_EQ(drawnColour(0, 12), Behind); // at its own size
+}
+
 namespace
 {
 enum
