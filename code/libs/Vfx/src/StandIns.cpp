@@ -65,6 +65,10 @@ void VfxMgr::SignalIdle()
     s_done->Signal();
 }
 
+void GfxMB::InitDeferredLists() {}
+void GfxMB::TermDeferredLists() {}
+void GfxMB::RecycleDeferredLists() {}
+
 void VfxMgr::SetViewMatrices(const Matrix44&, const Matrix44&, const Matrix44&) {}
 void VfxMgr::Update(std::uint64_t, std::uint64_t, const float*) {}
 void VfxMgr::QueueRenderables(const float*, int) {}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+struct GfxTexture;
+
+// The render parameters: named values that set the RenderSettings, the two lights of the location and the
+// shaders' global parameters. Each location has a default set and others that its regions and missions switch
+// to, each in a text file; the front end brings its own. Main thread.
+class RenderMgrComms
+{
+public:
+    static void Init();
+    static void Term();
+
+    // From the level data in force; "globalParameters.txt" stands in for a location without any.
+    static void LoadLocationRenderInfos();
+    // Blends to the set of that name (GameDB::GetNameId), -1 for the default one.
+    static void SetCurentRenderInfo(std::int32_t id, float blendSeconds);
+    static std::int32_t GetCurrentRenderInfo();
+    // Once a frame; microseconds of the game clock, then of the unscaled one. False when no blend runs.
+    static bool UpdateBlend(std::uint64_t now, std::uint64_t second);
+
+    // The front end's sets, which apply at once.
+    static void LoadRenderParameters(std::size_t length, const char* text);
+
+    // The location's own table of colours, or null.
+    static GfxTexture* GetTextureParam(const char* name);
+};

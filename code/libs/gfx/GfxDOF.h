@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+struct GfxTexture;
+
+struct GfxDOFSettings
+{
+    bool m_enabled = false;
+    float m_amount = 1;
+    float m_focalDistance = 9;
+    float m_blurMinDistance = 3;
+    float m_blurMaxDistance = 9;
+};
+
+// Blurs what is out of focus.
+class GfxDOF
+{
+public:
+    static void Init();
+    static void Term();
+    static GfxTexture* Render(const GfxDOFSettings& settings, GfxTexture* input, GfxTexture* depth,
+                              std::int32_t output);
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+struct GfxTexture;
+
+struct GfxHDRSettings
+{
+    bool m_enabled = true;
+    float m_minScalar = 0.5f;
+    float m_maxScalar = 4;
+    float m_percentA = 2; // so much of the image is brought to at least that luminance
+    float m_luminanceA = 0.6f;
+    float m_percentB = 50;
+    float m_luminanceB = 0.03f;
+    float m_adaptationSpeed = 0.98f;
+    float m_adaptationConstant = 30;
+};
+
+// Adapts the exposure, "g_TonemapScalar", to the brightness of what was drawn. Draws nothing visible.
+class GfxHDR
+{
+public:
+    static void Init();
+    static void Term();
+    static void Render(const GfxHDRSettings& settings, GfxTexture* scene, float seconds);
+    static float GetTonemapScalar();
+};
