@@ -64,6 +64,7 @@ private:
     bool Create(const DLGTEMPLATE* layout, HWND parent);
     int RunModal(const DLGTEMPLATE* layout, HWND owner);
     bool PressDefaultButton(MSG& message);
+    static void ShowDefaultButton();
 
     bool m_isModal = false;
     bool m_isEnded = false;

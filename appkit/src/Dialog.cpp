@@ -169,7 +169,25 @@ bool Dialog::PreTranslate(MSG& message)
     for (HWND outer = GetAncestor(Handle(), GA_PARENT); outer; outer = GetAncestor(outer, GA_PARENT))
         if (dynamic_cast<Dialog*>(From(outer)))
             return false;
-    return IsDialogMessageW(Handle(), &message);
+    const bool isTaken = IsDialogMessageW(Handle(), &message);
+    ShowDefaultButton(); // not of this dialog: the key may have closed it
+    return isTaken;
+}
+
+namespace
+{
+LRESULT Wishes(HWND control)
+{
+    return SendMessageW(control, WM_GETDLGCODE, 0, 0);
+}
+
+// Null when the dialog has none of its own.
+HWND DefaultButton(HWND dialog)
+{
+    const LRESULT answer = SendMessageW(dialog, DM_GETDEFID, 0, 0);
+    const HWND button = HIWORD(answer) == DC_HASDEFID ? GetDlgItem(dialog, LOWORD(answer)) : nullptr;
+    return button && (Wishes(button) & DLGC_BUTTON) ? button : nullptr;
+}
 }
 
 // Windows itself asks the outermost dialog only.
@@ -179,16 +197,26 @@ bool Dialog::PressDefaultButton(MSG& message)
         SendMessageW(message.hwnd, WM_GETDLGCODE, message.wParam, reinterpret_cast<LPARAM>(&message));
     if (wishes & DLGC_WANTALLKEYS)
         return false;
-    HWND button = message.hwnd;
-    if (!(wishes & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON)))
-    {
-        const LRESULT defaultButton = SendMessageW(Handle(), DM_GETDEFID, 0, 0);
-        button = HIWORD(defaultButton) == DC_HASDEFID ? GetDlgItem(Handle(), LOWORD(defaultButton)) : nullptr;
-        if (!button || !(SendMessageW(button, WM_GETDLGCODE, 0, 0) & DLGC_BUTTON))
-            return false;
-    }
+    const bool isButton = wishes & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON);
+    const HWND button = isButton ? message.hwnd : DefaultButton(Handle());
+    if (!button)
+        return false;
     if (IsWindowEnabled(button))
         SendMessageW(GetParent(button), WM_COMMAND, MAKEWPARAM(GetDlgCtrlID(button), BN_CLICKED),
                      reinterpret_cast<LPARAM>(button));
     return true;
+}
+
+// The button that the Enter key presses looks like it. Windows sees to that in the outermost dialog only.
+void Dialog::ShowDefaultButton()
+{
+    const HWND focus = GetFocus();
+    if (!focus || (Wishes(focus) & (DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON)))
+        return;
+    HWND button = nullptr;
+    for (HWND outer = focus; outer && !button; outer = GetAncestor(outer, GA_PARENT))
+        if (dynamic_cast<Dialog*>(From(outer)))
+            button = DefaultButton(outer);
+    if (button && (Wishes(button) & DLGC_UNDEFPUSHBUTTON))
+        SendMessageW(button, BM_SETSTYLE, BS_DEFPUSHBUTTON, TRUE);
 }

@@ -40,7 +40,8 @@ void DrawBitmap(HDC context, HBITMAP bitmap, const RECT& rectangle)
     const MemoryContext source(context);
     const SelectedObject selected(source, bitmap);
     const SIZE size = BitmapSize(bitmap);
-    SetStretchBltMode(context, COLORONCOLOR);
+    SetStretchBltMode(context, HALFTONE);
+    SetBrushOrgEx(context, 0, 0, nullptr); // HALFTONE needs it
     StretchBlt(context, rectangle.left, rectangle.top, rectangle.right - rectangle.left,
                rectangle.bottom - rectangle.top, source, 0, 0, size.cx, size.cy, SRCCOPY);
 }

@@ -47,4 +47,8 @@ public:
 
 protected:
     bool OnInitDialog() override;
+    bool OnCommand(int id, int notification) override;
+
+private:
+    static constexpr int CancelButton = 7;
 };

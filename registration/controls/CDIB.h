@@ -6,30 +6,44 @@
 #include <string>
 #include <vector>
 
-// A picture in the form of a BMP file without its file header: header, colour table, rows.
+// A picture in memory, from the resources or a BMP file, with 1, 4, 8 or 24 bits to a pixel.
 class CDIB
 {
 public:
-    // A bitmap resource. One whose name has an M more is its mask: white where the picture is transparent.
-    // False, and no picture, when there is none.
+    CDIB() = default;
+    CDIB(const CDIB&) = delete;
+    CDIB& operator=(const CDIB&) = delete;
+
+    // A bitmap resource. When there is one whose name has an M more, that is its mask: white where the
+    // picture is transparent. False, and no picture, when there is none.
     bool LoadResource(const std::wstring& name);
 
-    // A whole BMP file, with 1, 4, 8 or 24 bits to a pixel. False, and no picture, when it is damaged.
+    // The bytes of a whole BMP file. False, and no picture, when it is damaged.
     bool LoadImage(std::span<const unsigned char> file);
 
     void Clear();
 
-    SIZE GetSize() const; // nothing is 0 by 0
+    SIZE GetSize() const; // without a picture 0 by 0
 
-    void SetHalftone(bool isHalftone) { m_isHalftone = isHalftone; } // smoother when it is stretched
+    void SetHalftone(bool isHalftone) { m_isHalftone = isHalftone; } // smoother where it is stretched
 
-    // Fills the rectangle from (0, 0).
+    // Stretches the picture over the rectangle from (0, 0).
     void Paint(HDC context, int width, int height) const;
 
 private:
-    std::vector<unsigned char> m_own; // what m_image refers to, unless that is a resource
-    std::span<const unsigned char> m_image;
-    std::span<const unsigned char> m_mask;
+    // Header, colour table and rows. They lie in a resource or in m_file.
+    struct Image
+    {
+        const BITMAPINFO* m_pInfo = nullptr;
+        const unsigned char* m_pRows = nullptr;
+        SIZE m_size = {};
+    };
+    static Image ReadImage(std::span<const unsigned char> bytes);
+    void Draw(HDC context, const Image& image, int width, int height, DWORD operation) const;
+
+    std::vector<unsigned char> m_file;
+    Image m_image;
+    Image m_mask;
     bool m_isHalftone = false;
 };
 

@@ -42,8 +42,12 @@ public:
         CheckBox,
         RadioButton
     };
-    GVStateButton(GVStrStream& stream, GVWind& parent, Kind kind);
+    GVStateButton(GVStrStream& stream, GVWind& parent, Kind kind)
+        : GVStateButton(ButtonOperands(stream), parent, kind)
+    {
+    }
 
+    int GetState() const override;
     int SetState(int state) override;
     void SetTextAndRedraw(const std::wstring& text) override;
     std::wstring GetValue() const override;
@@ -55,6 +59,8 @@ protected:
     std::optional<LRESULT> OnReflected(UINT message, WPARAM wParam, LPARAM lParam) override;
 
 private:
+    GVStateButton(const ButtonOperands& operands, GVWind& parent, Kind kind);
+
     Kind m_kind;
     Brush m_background;
 };
@@ -71,6 +77,7 @@ public:
 
 protected:
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    std::optional<LRESULT> OnReflected(UINT message, WPARAM wParam, LPARAM lParam) override;
 };
 
 // CLEARBUTTON: an invisible place that can be clicked.
@@ -80,8 +87,11 @@ public:
     static constexpr unsigned HasHandCursor = 0x200000;
     static constexpr unsigned TakesFocus = 0x800000;
 
-    GVClearButton(GVStrStream& stream, GVWind& parent);
+    GVClearButton(GVStrStream& stream, GVWind& parent) : GVClearButton(ButtonOperands(stream), parent) {}
 
 protected:
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+
+private:
+    GVClearButton(const ButtonOperands& operands, GVWind& parent);
 };

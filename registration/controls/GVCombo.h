@@ -21,7 +21,7 @@ public:
     // Replaces all entries and selects the first, which stands for no choice.
     virtual void FillFromList(const GVStringList& list);
 
-    int GetState() override;
+    int GetState() const override;
     int SetState(int state) override;
     void SetTextAndRedraw(const std::wstring& text) override;
     std::wstring GetValue() const override;

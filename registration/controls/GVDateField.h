@@ -33,9 +33,8 @@ private:
         Year
     };
 
-    void FillDays(int count);
+    void FillDays(int days);
     void UpdateDays();
-    bool ValidateParts();
     bool IsInFuture() const;
 
     std::array<GVPopup*, 3> m_parts; // children

@@ -29,8 +29,8 @@ protected:
 
     virtual void OnGainFocus();
 
-    // A character from the keyboard or the clipboard.
-    virtual void OnCharacter(wchar_t c, LPARAM details);
+    // A character from the keyboard or the clipboard. False when the field does not take it.
+    virtual bool OnCharacter(wchar_t c, LPARAM details);
 
 private:
     void Paste();
@@ -49,10 +49,12 @@ public:
 protected:
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     void OnGainFocus() override;
-    void OnCharacter(wchar_t c, LPARAM details) override;
+    bool OnCharacter(wchar_t c, LPARAM details) override;
 
 private:
-    void EraseSelection(int newCaret);
+    wchar_t EmptyCharacter(int position) const;
+    std::wstring CompleteText() const;
+    void Erase(int start, int end);
 
     std::optional<KeyFilter> m_keyFilter;
 };

@@ -28,6 +28,9 @@ public:
     static const GVFont* FindFont(const std::wstring& name);
 };
 
+// For texts that get no font from the page script: like that of every dialog.
+HFONT GetDefaultFont();
+
 // Fonts that the program brings along, for itself alone. They go with this object.
 class FontInstaller
 {

@@ -7,6 +7,9 @@
 // Windows that hold other controls of a page. The constructors read what follows the keyword that the class
 // is made for; the controls of the lines up to ENDGROUP are then created in the group.
 
+// A title in double quotes, as some of these lines have one; else empty, and nothing is read.
+std::wstring ReadOptionalTitle(GVStrStream& stream);
+
 // The plain holder: tag, rectangle, control id.
 class GVBasicWindow : public Window, public GVWind
 {
@@ -35,8 +38,6 @@ protected:
 
     // Moves the focus for Notification::FocusBefore and FocusBehind. False for any other code.
     bool PassFocus(int code);
-
-    std::wstring m_title;
 };
 
 // CHECKGROUP: check boxes of which some number must be checked, and no more than another.
@@ -65,9 +66,10 @@ class GVGroupWindow : public GVBasicGroup
 public:
     static constexpr unsigned HasTagAsValue = 0x4; // the selected member's tag is the value, not its text
 
-    GVGroupWindow(GVStrStream& stream, GVWind& parent);
+    using GVBasicGroup::GVBasicGroup;
 
     GVControl* GetSelected() const { return m_pSelected; } // null: none
+    int GetSelectedIndex() const;                          // among the members, -1: none
 
     void EndGroup() override { SelectFirst(); }
     void Notify(GVWind& sender, int code, LPARAM argument) override;

@@ -45,7 +45,4 @@ public:
 
 protected:
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
-
-private:
-    bool m_isHovered = false;
 };

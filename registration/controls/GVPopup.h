@@ -17,7 +17,7 @@ public:
     // Replaces the menu; the first entry stands for no choice. An entry that begins with "->" opens a
     // sub-menu with the entries up to one that begins with "--"; "-|" begins a new column.
     void FillFromList(const GVStringList& list);
-    int GetEntryCount() const { return m_entryCount; }
+    int GetEntryCount() const { return static_cast<int>(m_entries.size()); }
 
     int SetState(int state) override;
     void SetTextAndRedraw(const std::wstring& text) override;
@@ -27,13 +27,18 @@ public:
 
 protected:
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    std::optional<LRESULT> OnReflected(UINT message, WPARAM wParam, LPARAM lParam) override;
 
 private:
-    std::wstring MenuText(int index) const;
+    struct Entry
+    {
+        std::wstring m_text; // empty for one that only opens or closes a sub-menu
+        std::wstring m_value;
+    };
+
     void OpenMenu();
 
     HMENU m_menu = nullptr;
+    std::vector<Entry> m_entries;
     std::wstring m_blankValue;
-    std::vector<std::wstring> m_values; // one for each entry of the list
-    int m_entryCount = 0;
 };

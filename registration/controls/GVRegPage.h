@@ -79,16 +79,22 @@ public:
     // ";RPC", ";WEB", ";EMR", ";MDR", ";FMR" or ";BRR".
     std::wstring GetMethodCode() const;
 
-    // Takes over the user's choice.
+    // Takes over the user's choice in the group "-RMT".
     void UpdateMethod();
 
     void Notify(GVWind& sender, int code, LPARAM argument) override;
 
 private:
+    // Commands of the page's buttons.
+    static constexpr int ContinueCommand = 822;
+    static constexpr int WebCommand = 823;
+
+    static constexpr int WebMethod = 4;
+
     void RunProgram();
 
     std::vector<std::wstring> m_programs;
-    int m_method = 4;
+    int m_method = WebMethod;
 };
 
 // MODEMPAGE: asks for what a registration by modem needs.
@@ -105,7 +111,13 @@ public:
 
     void Notify(GVWind& sender, int code, LPARAM argument) override;
 
+protected:
+    LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+
 private:
+    void UpdateNumber();
+    void UpdateModem(bool isChosen);
+
     std::wstring m_first;
     std::wstring m_second;
 };

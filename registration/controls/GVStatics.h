@@ -1,6 +1,7 @@
 #pragma once
 
 #include "appkit/Controls.h"
+#include "appkit/Gdi.h"
 #include "registration/controls/GVGroups.h"
 
 // Elements that show something, or only hold a value. The constructors read what follows the keyword that the
@@ -26,6 +27,14 @@ class GVBox : public Button, public GVWind
 {
 public:
     GVBox(GVStrStream& stream, GVWind& parent);
+
+    void RefreshColours() override { RefreshTextColour(); }
+
+protected:
+    std::optional<LRESULT> OnReflected(UINT message, WPARAM wParam, LPARAM lParam) override;
+
+private:
+    Brush m_background;
 };
 
 // DATAHOLDER: a field without a window.

@@ -74,7 +74,7 @@ public:
     bool IsVisible() const; // it may still lie on a hidden page
     virtual void Show(bool isShown);
     void ShowChild(FourCharCode tag, bool isShown);
-    void Enable(bool isEnabled);
+    virtual void Enable(bool isEnabled);
     void EnableChild(FourCharCode tag, bool isEnabled);
     void FocusAndSelect(int start, int end); // characters; (0, -1) selects all
 
@@ -138,10 +138,17 @@ public:
 
 protected:
     // Called once the window exists. It is usually another base of the same object.
-    void SetWindow(Window& window) { m_pWindow = &window; }
+    void SetWindow(Window& window);
 
     // The text colour is the font's, or the system's where the user needs high contrast.
     void RefreshTextColour();
+
+    // Answers a WM_CTLCOLOR message: the text in its colour, on the brush or, without one, on what lies
+    // behind the window.
+    LRESULT ColourText(HDC context, HBRUSH background = nullptr) const;
+
+    // Draws a window without a background of its own anew, with what lies behind it.
+    void RedrawArea();
 
     Constraint* m_pConstraint = nullptr;
     std::wstring m_displayName;

@@ -3,29 +3,28 @@
 #include "appkit/Dialog.h"
 #include "registration/transport/Displayer.h"
 
-// Shows how a registration gets on. It is on the screen as long as the object lives, or until the user
-// cancels (g_isCancelled); its owner is switched off meanwhile.
+// Shows how a registration gets on, from the object's creation to its end or until the user cancels: then it
+// closes and sets g_isCancelled, which it clears at first. Its owner is switched off meanwhile. It needs
+// Backgrounder to be pumped.
 class StatusDialog : public Dialog
 {
 public:
     explicit StatusDialog(HWND owner);
     ~StatusDialog() override;
 
-    // Shows the latest line. It may be used after a cancel, and lasts as long as the dialog's object.
+    // Shows the latest line; after a cancel nothing.
     Displayer& GetStatusText() { return m_statusText; }
 
-    // Icons are resources of the program.
+    // Icons are resources of the program. An animation shows the next one every two seconds.
     void SetIcon(int iconId);
-
-    // AnimateIcon, which Backgrounder may call as often as it likes, shows the next icon every two seconds.
     void StartIconAnimation(int firstIcon, int lastIcon);
-    void AnimateIcon();
     void StopIconAnimation(int iconId); // shows this one; 0 leaves the last
 
 protected:
     bool OnCommand(int id, int notification) override;
 
 private:
+    void AnimateIcon();
     void Close();
 
     HWND m_owner;

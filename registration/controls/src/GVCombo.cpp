@@ -6,9 +6,9 @@
 
 #include <algorithm>
 
-GVCombo::GVCombo(GVStrStream& stream, GVWind& parent, const GVStringList& list) : GVControl(parent)
+GVCombo::GVCombo(GVStrStream& stream, GVWind& parent, const GVStringList& list)
+    : GVControl(parent, ReadScriptTag(stream))
 {
-    SetTag(ReadScriptTag(stream));
     const RECT rectangle = ReadRect(stream);
     const int id = stream.ReadNumber();
     m_command = stream.ReadNumber();
@@ -19,9 +19,8 @@ GVCombo::GVCombo(GVStrStream& stream, GVWind& parent, const GVStringList& list) 
         SetTextAndRedraw(text);
 }
 
-GVCombo::GVCombo(FourCharCode tag, const RECT& rectangle, int id, GVWind& parent) : GVControl(parent)
+GVCombo::GVCombo(FourCharCode tag, const RECT& rectangle, int id, GVWind& parent) : GVControl(parent, tag)
 {
-    SetTag(tag);
     CreateBox(rectangle, id);
 }
 
@@ -51,10 +50,9 @@ void GVCombo::FillFromList(const GVStringList& list)
         m_blankValue = GetValue();
 }
 
-int GVCombo::GetState()
+int GVCombo::GetState() const
 {
-    m_state = std::max(SelectedEntry(), 0);
-    return m_state;
+    return std::max(SelectedEntry(), 0);
 }
 
 int GVCombo::SetState(int state)
@@ -93,8 +91,9 @@ GVWind::ValueAndAlt GVCombo::GetValueAndAlt()
 
 std::wstring GVCombo::GetBoundValue()
 {
-    const std::size_t entry = SelectedEntry(); // none for a typed text
-    return entry < m_values.size() ? m_values[entry] : std::wstring();
+    const std::size_t entry = GetState();
+    const bool isChosen = entry < m_values.size() && EntryText(GetState()) == GetText(); // not typed
+    return isChosen ? m_values[entry] : std::wstring();
 }
 
 bool GVCombo::Validate()
@@ -125,7 +124,7 @@ std::optional<LRESULT> GVCombo::OnReflected(UINT message, WPARAM wParam, LPARAM 
     if (HIWORD(wParam) == CBN_SELCHANGE)
     {
         SetState(SelectedEntry());
-        Broadcast(Notification::EntryChosen, m_state);
+        Broadcast(Notification::EntryChosen, GetState());
         FireEvent(WindowEvent::Changed);
     }
     return 0;

@@ -1,6 +1,6 @@
 #include "registration/controls/GVWind.h"
 
-#include "appkit/Window.h"
+#include "appkit/Dialog.h"
 #include "registration/controls/DisplaySettings.h"
 #include "registration/controls/GVFont.h"
 #include "registration/fields/Constraint.h"
@@ -21,6 +21,12 @@ GVWind::~GVWind()
         delete m_children.front(); // takes itself out of the list
     if (m_pParent)
         m_pParent->RemoveChild(this);
+}
+
+void GVWind::SetWindow(Window& window)
+{
+    m_pWindow = &window;
+    SendMessageW(window.Handle(), WM_SETFONT, reinterpret_cast<WPARAM>(GetDefaultFont()), FALSE);
 }
 
 GVWind* GVWind::FindByTag(FourCharCode tag)
@@ -113,6 +119,7 @@ void GVWind::ShowChild(FourCharCode tag, bool isShown)
 void GVWind::Enable(bool isEnabled)
 {
     EnableWindow(GetHandle(), isEnabled);
+    RedrawArea(); // or a grey text would lie over the black one
 }
 
 void GVWind::EnableChild(FourCharCode tag, bool isEnabled)
@@ -233,7 +240,26 @@ void GVWind::RefreshTextColour()
 {
     m_textColour =
         DisplaySettings::Instance().UsesSystemColours() ? GetSysColor(COLOR_WINDOWTEXT) : m_fontColour;
-    InvalidateRect(GetHandle(), nullptr, TRUE);
+    RedrawArea();
+}
+
+LRESULT GVWind::ColourText(HDC context, HBRUSH background) const
+{
+    SetTextColor(context, m_textColour);
+    SetBkMode(context, TRANSPARENT);
+    return reinterpret_cast<LRESULT>(background ? background : GetStockObject(NULL_BRUSH));
+}
+
+void GVWind::RedrawArea()
+{
+    // Groups paint nothing either; pages do.
+    const GVWind* page = this;
+    while (page->m_pParent && !dynamic_cast<const Dialog*>(page->m_pWindow))
+        page = page->m_pParent;
+    RECT area = {};
+    GetClientRect(GetHandle(), &area);
+    MapWindowPoints(GetHandle(), page->GetHandle(), reinterpret_cast<POINT*>(&area), 2);
+    RedrawWindow(page->GetHandle(), &area, nullptr, RDW_INVALIDATE | RDW_ERASE | RDW_ALLCHILDREN);
 }
 
 GVWind* GetRoot(GVWind* object)

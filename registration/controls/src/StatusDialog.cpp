@@ -1,0 +1,79 @@
+#include "registration/controls/StatusDialog.h"
+
+#include "registration/fields/StringTables.h"
+#include "registration/wizard/Backgrounder.h"
+
+namespace
+{
+constexpr int TextControl = 2012;
+constexpr int IconControl = 2013;
+}
+
+StatusDialog::StatusDialog(HWND owner) : m_owner(owner)
+{
+    g_isCancelled = false;
+    Create(MAKEINTRESOURCEW(2011), owner);
+    SetWindowTextW(Handle(), StringTableMgr::GetText(L"Status", 3, "STAT").c_str());
+    SetDlgItemTextW(Handle(), IDCANCEL, StringTableMgr::GetText(L"Cancel", 2, "STAT").c_str());
+    m_statusText = DialogStaticDisplayer(Handle(), TextControl);
+    m_statusText.SetReplaceMode(true);
+    m_statusText.SetDelay(5); // time enough to read each line
+    EnableWindow(owner, FALSE);
+    ShowWindow(Handle(), SW_SHOW);
+    Backgrounder::SetTick([this] { AnimateIcon(); });
+}
+
+StatusDialog::~StatusDialog()
+{
+    Backgrounder::SetTick({});
+    Close();
+}
+
+void StatusDialog::Close()
+{
+    m_statusText = DialogStaticDisplayer();
+    // Before the dialog goes, or Windows would activate another program's window.
+    EnableWindow(m_owner, TRUE);
+    DestroyWindow(Handle());
+}
+
+bool StatusDialog::OnCommand(int id, int notification)
+{
+    if (id != IDCANCEL || notification != BN_CLICKED)
+        return Dialog::OnCommand(id, notification);
+    g_isCancelled = true;
+    Close();
+    return true;
+}
+
+void StatusDialog::SetIcon(int iconId)
+{
+    SendDlgItemMessageW(
+        Handle(), IconControl, STM_SETICON,
+        reinterpret_cast<WPARAM>(LoadIconW(GetModuleHandleW(nullptr), MAKEINTRESOURCEW(iconId))), 0);
+}
+
+void StatusDialog::StartIconAnimation(int firstIcon, int lastIcon)
+{
+    m_icon = m_firstIcon = firstIcon;
+    m_lastIcon = lastIcon;
+    m_lastChange = GetTickCount64();
+    SetIcon(firstIcon);
+}
+
+void StatusDialog::StopIconAnimation(int iconId)
+{
+    m_firstIcon = 0;
+    if (iconId)
+        SetIcon(iconId);
+}
+
+void StatusDialog::AnimateIcon()
+{
+    constexpr ULONGLONG TimePerIcon = 2000;
+    if (!m_firstIcon || GetTickCount64() - m_lastChange < TimePerIcon)
+        return;
+    m_icon = m_icon == m_lastIcon ? m_firstIcon : m_icon + 1;
+    m_lastChange = GetTickCount64();
+    SetIcon(m_icon);
+}
