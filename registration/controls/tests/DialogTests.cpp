@@ -114,7 +114,7 @@ TEST(BetterDialog, PutsPicturesInTheirPlaces)
 TEST(StatusDialog, EndsWithACancelAndGivesItsOwnerBack)
 {
     Window owner;
-    ASSERT_TRUE(owner.Create({}, WS_POPUP | WS_VISIBLE, 0, { 0, 0, 300, 200 }, nullptr));
+    ASSERT_TRUE(owner.Create({}, WS_POPUP, 0, { 0, 0, 300, 200 }, nullptr));
     g_isCancelled = true; // by an earlier one
     {
         StatusDialog dialog(owner.Handle());

@@ -31,8 +31,9 @@ protected:
     public:
         Wizard()
         {
-            Create(DialogTemplate(L"Wizard", 300, 200, WS_VISIBLE), nullptr);
+            Create(DialogTemplate(L"Wizard", 300, 200), nullptr);
             SetWindow(*this);
+            ShowWindow(Handle(), SW_SHOWNOACTIVATE); // other tests need the foreground
         }
 
         void Notify(GVWind& sender, int code, LPARAM) override
