@@ -27,13 +27,15 @@ public:
     std::vector<std::wstring> m_captions;
 
 private:
+    // The timer runs out in the box's own message loop, when it has its texts.
     static LRESULT CALLBACK Hook(int code, WPARAM wParam, LPARAM lParam)
     {
         const HWND box = reinterpret_cast<HWND>(wParam);
         wchar_t name[16];
-        if (code == HCBT_ACTIVATE && GetClassNameW(box, name, ARRAYSIZE(name)) &&
-            wcscmp(name, L"#32770") == 0 && std::exchange(s_pCurrent->m_box, box) != box)
-            SetTimer(box, 1, 0, Answer); // a topmost box is activated before it has its texts
+        if (code == HCBT_CREATEWND && GetClassNameW(box, name, ARRAYSIZE(name)) &&
+            wcscmp(name, L"#32770") == 0 &&
+            !(reinterpret_cast<const CBT_CREATEWNDW*>(lParam)->lpcs->style & WS_CHILD))
+            SetTimer(box, 1, 0, Answer);
         return CallNextHookEx(nullptr, code, wParam, lParam);
     }
 
@@ -60,5 +62,4 @@ private:
 
     std::vector<int> m_answers;
     HHOOK m_hook;
-    HWND m_box = nullptr;
 };

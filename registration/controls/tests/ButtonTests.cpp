@@ -4,10 +4,9 @@
 #include "registration/fields/Constraint.h"
 #include "tests/support/MessageBoxAnswers.h"
 
-using GVButtons = TestPage;
-using GVGroups = TestPage;
+using GVControls = TestPage;
 
-TEST_F(GVButtons, SendTheirCommandOnce)
+TEST_F(GVControls, PushButtonSendsItsCommandOnce)
 {
     auto* button = Make<GVPushButton>(L"BTN1 0 0 90 20 5 2002 0x8 Create Account^-CNI", m_page);
     EXPECT_EQ(button->GetText(), L"Create Account");
@@ -21,7 +20,7 @@ TEST_F(GVButtons, SendTheirCommandOnce)
     EXPECT_FALSE(IsWindowEnabled(Make<GVPushButton>(L"BTN2 0 0 90 20 6 0 0 None", m_page)->GetHandle()));
 }
 
-TEST_F(GVButtons, CheckBoxHasItsValueWhileChecked)
+TEST_F(GVControls, CheckBoxHasItsValueWhileChecked)
 {
     auto* box = Make<GVStateButton>(L"NEMA 0 0 90 20 5 0 0 News^1", m_page, GVStateButton::Kind::CheckBox);
     auto* named = Make<GVStateButton>(L"RED1 0 0 90 20 5 0 2 Red", m_page, GVStateButton::Kind::CheckBox);
@@ -45,7 +44,7 @@ TEST_F(GVButtons, CheckBoxHasItsValueWhileChecked)
     }
 }
 
-TEST_F(GVButtons, PopupOffersTextsForValues)
+TEST_F(GVControls, PopupOffersTextsForValues)
 {
     GVStringList years(L"Year");
     years.m_items = { L"Year", L"->2000+", L"2010", L"2009", L"--", L"older" };
@@ -76,7 +75,7 @@ TEST_F(GVButtons, PopupOffersTextsForValues)
     EXPECT_TRUE(country->Validate());
 }
 
-TEST_F(GVGroups, RadioGroupHasTheChosenMembersValue)
+TEST_F(GVControls, RadioGroupHasTheChosenMembersValue)
 {
     auto* group =
         Make<GVGroupWindow>(L"SIZE 0 0 200 90 5 5", m_page); // the first is selected, tags are values
@@ -98,7 +97,7 @@ TEST_F(GVGroups, RadioGroupHasTheChosenMembersValue)
     EXPECT_EQ(group->GetValue(), L"OPTA");
 }
 
-TEST_F(GVGroups, CheckGroupKeepsItsBounds)
+TEST_F(GVControls, CheckGroupKeepsItsBounds)
 {
     auto* group = Make<GVChkGroupWindow>(L"COLR 0 0 200 90 5 0 \"Colours\" 1 2", m_page);
     GVStateButton* members[3];
@@ -121,7 +120,7 @@ TEST_F(GVGroups, CheckGroupKeepsItsBounds)
     EXPECT_EQ(TakeLog(), L"");
 }
 
-TEST_F(GVGroups, MultiGroupJoinsItsMembersValues)
+TEST_F(GVControls, MultiGroupJoinsItsMembersValues)
 {
     auto* group = Make<GVMultiGroup>(L"COLR 0 0 200 90 5 0", m_page);
     for (const wchar_t* line :

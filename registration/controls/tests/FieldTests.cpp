@@ -6,8 +6,7 @@
 #include "registration/fields/Constraint.h"
 #include "tests/support/MessageBoxAnswers.h"
 
-using GVEdits = TestPage;
-using GVCombos = TestPage;
+using GVFields = TestPage;
 
 namespace
 {
@@ -30,7 +29,7 @@ void PutOnClipboard(const std::wstring& text)
 }
 }
 
-TEST_F(GVEdits, TakeTheirFormFromTheLine)
+TEST_F(GVFields, EditTakesItsFormFromTheLine)
 {
     const struct
     {
@@ -55,7 +54,7 @@ TEST_F(GVEdits, TakeTheirFormFromTheLine)
     }
 }
 
-TEST_F(GVEdits, RefuseCharactersTypedAndPasted)
+TEST_F(GVFields, EditRefusesCharactersTypedAndPasted)
 {
     auto* edit = Make<GVEdit>(L"ZIPC 0 0 100 20 _", m_page, false);
     const auto digits = MakeConstraint(L"ZIPC 0x40 0 5 0-9");
@@ -68,7 +67,7 @@ TEST_F(GVEdits, RefuseCharactersTypedAndPasted)
     EXPECT_EQ(TakeLog(), L"ZIPC 1008 ");
 }
 
-TEST_F(GVEdits, MaskKeepsItsForm)
+TEST_F(GVFields, MaskEditKeepsItsForm)
 {
     auto* edit = Make<GVMaskEdit>(L"PHON 0 0 100 20 _", m_page, false);
     Type(*edit, L"1");
@@ -99,7 +98,7 @@ TEST_F(GVEdits, MaskKeepsItsForm)
     EXPECT_EQ(edit->GetValue(), L"__6 70");
 }
 
-TEST_F(GVCombos, KeepAValueForEachText)
+TEST_F(GVFields, ComboHasAValueForEachText)
 {
     GVStringList countries(L"Country");
     countries.m_items = { L"Select^_nil", L"France^FR", L"-- more --^XX" };
@@ -135,10 +134,10 @@ TEST_F(GVCombos, KeepAValueForEachText)
     EXPECT_EQ(editable->GetText(), L"Paris");
 }
 
-class GVDateFieldTest : public TestPage
+class GVDateFields : public TestPage
 {
 protected:
-    GVDateFieldTest()
+    GVDateFields()
     {
         GVStringList months(L"Month");
         months.m_items.push_back(L"Month");
@@ -152,7 +151,7 @@ protected:
     GVDateField* m_date = Make<GVDateField>(L"BDOB 0 0 300 20 5 0x200", m_page);
 };
 
-TEST_F(GVDateFieldTest, OffersTheDaysThatAMonthHas)
+TEST_F(GVDateFields, OffersTheDaysThatAMonthHas)
 {
     const struct
     {
@@ -172,7 +171,7 @@ TEST_F(GVDateFieldTest, OffersTheDaysThatAMonthHas)
     }
 }
 
-TEST_F(GVDateFieldTest, ADateIsCompleteAndNotInTheFuture)
+TEST_F(GVDateFields, ADateIsCompleteAndNotInTheFuture)
 {
     SYSTEMTIME now;
     GetLocalTime(&now);

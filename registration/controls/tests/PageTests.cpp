@@ -6,10 +6,9 @@
 #include "registration/controls/ScriptDefaults.h"
 #include "registration/controls/tests/TestPage.h"
 
-using GVWinds = TestPage;
-using GVRegPages = TestPage;
+using GVPages = TestPage;
 
-TEST_F(GVWinds, AreFoundParentsFirstAndLeaveTheirParent)
+TEST_F(GVPages, ObjectsAreFoundParentsFirstAndLeaveTheirParent)
 {
     auto* group = Make<GVBasicGroup>(L"SAME 0 0 90 90 5 0", m_page);
     auto* inner = Make<GVCaption>(L"SAME 0 0 90 20 Inner", *group);
@@ -22,7 +21,7 @@ TEST_F(GVWinds, AreFoundParentsFirstAndLeaveTheirParent)
     EXPECT_EQ(m_wizard.FindByText(L"Inner"), nullptr);
 }
 
-TEST_F(GVWinds, TellTheirParentsAndListenersUnlessMuted)
+TEST_F(GVPages, ObjectsTellParentsAndListenersUnlessMuted)
 {
     Wizard listener;
     GVWind holder(&m_page);
@@ -35,7 +34,7 @@ TEST_F(GVWinds, TellTheirParentsAndListenersUnlessMuted)
     EXPECT_EQ(listener.m_log, L"HOLD 7 ");
 }
 
-TEST_F(GVWinds, CutTheirTextAtItsFirstCaret)
+TEST_F(GVPages, TextsAreCutAtTheirFirstCaret)
 {
     const struct
     {
@@ -128,13 +127,13 @@ TEST(GVFont, KeepsItsPixelsUnlessThePageIsScaled)
     EXPECT_STREQ(face, L"Quill Sans Black");
 }
 
-TEST_F(GVRegPages, HaveATitleUnlessItIsLeftOut)
+TEST_F(GVPages, PageHasATitleUnlessItIsLeftOut)
 {
     EXPECT_EQ(m_page.GetText(), L"Title");
     EXPECT_EQ(Make<GVRegPage>(L"NONE 0 0 580 480 0 _No title", m_wizard)->GetText(), L"");
 }
 
-TEST_F(GVRegPages, ShowPictureAndColour)
+TEST_F(GVPages, PageShowsPictureAndColour)
 {
     g_scriptDefaults.m_pageBackground = L"TOP"; // 580 by 480
     g_scriptDefaults.SetPageColour(10, 20, 30);
@@ -151,7 +150,7 @@ TEST_F(GVRegPages, ShowPictureAndColour)
     EXPECT_EQ(GetPixel(memory, 300, 490), RGB(10, 20, 30));
 }
 
-TEST_F(GVRegPages, MethodPageKnowsTheCodeOfEachChoice)
+TEST_F(GVPages, MethodPageKnowsTheCodeOfEachChoice)
 {
     auto* page = Make<MethodPage>(L"METH 0 0 580 480 0 _", m_wizard);
     EXPECT_EQ(page->GetMethodCode(), L";WEB");

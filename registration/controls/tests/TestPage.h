@@ -1,6 +1,7 @@
 #pragma once
 
 #include "registration/controls/GVRegPage.h"
+#include "registration/controls/ScriptDefaults.h"
 
 #include <gtest/gtest.h>
 
@@ -9,6 +10,7 @@ class TestPage : public testing::Test
 {
 protected:
     TestPage() : m_page(*Make<GVRegPage>(L"PAGE 0 0 580 480 0 Title", m_wizard)) {}
+    ~TestPage() override { g_scriptDefaults = {}; }
 
     // What follows the keyword.
     template<class Control, class... More>
