@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Base/Ptr32.h"
+#include "GameDB/GameDB.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -32,8 +33,8 @@ enum GfxTextureFlags : std::uint32_t
 // are described by the same record, without an image.
 struct GfxTexture
 {
-    std::uint32_t m_handle[2]; // the resource database's
-    std::uint32_t m_format;    // GfxFormat; the record of a render target holds the D3DFORMAT here
+    GDBHandle m_handle;
+    std::uint32_t m_format; // GfxFormat; the record of a render target holds the D3DFORMAT here
     std::uint32_t m_mipCount;
     std::uint32_t m_width;
     std::uint32_t m_height;

@@ -129,9 +129,19 @@ void AddQuad(GfxFontState* state, int x, int y, std::uint8_t c, std::uint32_t co
 
 void CreateTexture()
 {
+    s_texture = {
+        .m_format = GFX_FORMAT_A8R8G8B8, .m_mipCount = 1, .m_width = TextureSize, .m_height = TextureSize
+    };
+    GfxTexture::InitSamplerEntry(&s_textureEntry);
+    s_textureEntry.m_param = Gfx::RegisterShaderConst("g_FontTex", GFX_PARAM_TEXTURE, 1);
+    s_textureEntry.m_pTexture = &s_texture;
+    s_textureEntry.m_sampler.m_minFilter = s_textureEntry.m_sampler.m_magFilter = GFX_FILTER_POINT;
+    s_textureEntry.m_sampler.m_mipFilter = GFX_FILTER_NONE;
+
     IDirect3DTexture9* texture = nullptr;
     D3DXCreateTexture(Gfx::GetDevice(), TextureSize, TextureSize, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED,
                       &texture);
+    s_texture.m_pOs = texture;
     D3DLOCKED_RECT rect;
     if (!texture || FAILED(texture->LockRect(0, &rect, nullptr, 0)))
         return;
@@ -146,16 +156,6 @@ void CreateTexture()
                 memset(row + x * 4, FontGlyphs[c][y] >> (CellWidth - 1 - x) & 1 ? 0xFF : 0, 4);
         }
     texture->UnlockRect(0);
-
-    s_texture = {
-        .m_format = GFX_FORMAT_A8R8G8B8, .m_mipCount = 1, .m_width = TextureSize, .m_height = TextureSize
-    };
-    s_texture.m_pOs = texture;
-    GfxTexture::InitSamplerEntry(&s_textureEntry);
-    s_textureEntry.m_param = Gfx::RegisterShaderConst("g_FontTex", GFX_PARAM_TEXTURE, 1);
-    s_textureEntry.m_pTexture = &s_texture;
-    s_textureEntry.m_sampler.m_minFilter = s_textureEntry.m_sampler.m_magFilter = GFX_FILTER_POINT;
-    s_textureEntry.m_sampler.m_mipFilter = GFX_FILTER_NONE;
 }
 
 void SetRenderStates()

@@ -214,11 +214,13 @@ void GfxShader::Bind() const
 
 static void UploadTexture(std::uint32_t sampler, const GfxSamplerEntry* entry)
 {
+    const GfxSamplerEntry& fallback = Gfx::GetDefaultSamplerEntry();
     if (!entry)
-        entry = &Gfx::GetDefaultSamplerEntry();
-    GfxTexture* const texture =
-        entry->m_pTexture ? entry->m_pTexture : Gfx::GetDefaultSamplerEntry().m_pTexture;
-    Gfx::GetDevice()->SetTexture(sampler, texture ? texture->m_pOs.Get() : nullptr);
+        entry = &fallback;
+    const GfxTexture* texture = entry->m_pTexture;
+    if (!texture || !texture->m_pOs)
+        texture = fallback.m_pTexture;
+    Gfx::GetDevice()->SetTexture(sampler, texture->m_pOs);
     Gfx::SetSampler(sampler, entry->m_sampler);
 }
 
