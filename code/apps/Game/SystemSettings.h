@@ -1,7 +1,7 @@
 #pragma once
 
 // Settings of Windows that would disturb the game: the shortcuts that turn sticky, toggle and filter keys on,
-// and the rings around the cursor. They hold for the whole session, so whatever way the program ends, it must
+// and the rings around the cursor. They outlast the program, so whatever way it ends, it must
 // put them back first.
 
 void SaveAccessibilityKeys();
