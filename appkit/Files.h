@@ -10,5 +10,8 @@ std::optional<std::string> ReadWholeFile(const std::wstring& path);
 // Replaces the file, or creates it. After a failure (false) the old content may be gone.
 bool WriteWholeFile(const std::wstring& path, std::string_view bytes);
 
-// The folder of the running program, without a backslash at its end.
+// The running program's file.
+std::wstring ProgramPath();
+
+// Its folder, without a backslash at its end.
 std::wstring ProgramFolder();

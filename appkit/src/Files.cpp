@@ -33,7 +33,7 @@ bool WriteWholeFile(const std::wstring& path, std::string_view bytes)
     return CloseHandle(file) && isWritten;
 }
 
-std::wstring ProgramFolder()
+std::wstring ProgramPath()
 {
     std::wstring path(MAX_PATH, L'\0');
     DWORD length;
@@ -41,5 +41,11 @@ std::wstring ProgramFolder()
            path.size())
         path.resize(path.size() * 2);
     path.resize(length);
+    return path;
+}
+
+std::wstring ProgramFolder()
+{
+    const std::wstring path = ProgramPath();
     return path.substr(0, path.rfind(L'\\'));
 }

@@ -1,46 +1,240 @@
 #pragma once
 
+#include "appkit/Dialog.h"
+#include "registration/controls/DisplaySettings.h"
 #include "registration/controls/GVWind.h"
 #include "registration/fields/FieldList.h"
+#include "registration/fields/GVCommandLineInfo.h"
+#include "registration/fields/GVStrStream.h"
+#include "registration/fields/LangCode.h"
+#include "registration/fields/RegFile.h"
+#include "registration/fields/RegNumberMaker.h"
+#include "registration/fields/RegStatus.h"
 
+#include <memory>
+#include <optional>
 #include <string>
+#include <vector>
 
 struct GVStringList;
+class GVRegPage;
+class MethodPage;
+class PageScriptBuilder;
 
-// The wizard window: pages, and the fields that travel from page to page. For the time being only what
-// attachments and controls ask of it.
-class RegWind : public GVWind
+// What the page script says about the registration. The wizard reads each value when it comes to it, so a
+// later line of the script replaces an earlier one.
+struct RegSettings
+{
+    enum class UpdateCheck
+    {
+        Never,
+        AskFirst,
+        Always
+    };
+
+    // When the wizard removes itself, and what goes with it.
+    enum Cleanup : unsigned
+    {
+        AfterSending = 1,
+        AfterRefusal = 2,
+        WithDataFile = 8
+    };
+
+    FourCharCode m_successPage;     // after sending; "QUIT" ends the program, "????" is the last page
+    int m_defaultCancelCommand = 0; // of the Escape key and the close box; 0: none
+    std::wstring m_webSite;         // to register on the web
+    std::wstring m_redirectUrl;     // of the file that names the registration server
+    std::wstring m_backupMethod;    // a method code such as ";EMR", offered when another method failed
+    std::wstring m_mailRecipient;
+    bool m_usesMailClient = true; // else a registration by e-mail is saved to a file
+    FieldCode m_fieldCode;
+    FourCharCode m_productNameTag = "PRNM"; // the field that names the product in the registry
+    int m_reminderDays = 14;
+    int m_reminderDialog = 0;                              // the cancel dialog's template; 0: the usual one
+    std::wstring m_reminderTitle = L"<PRNM> Registration"; // of the shortcut
+    UpdateCheck m_updateCheck = UpdateCheck::Never;
+    unsigned m_cleanup = 0;
+};
+
+// The wizard window. It shows the pages of the page script one at a time, carries the fields from page to
+// page and carries out the commands of all buttons. Window thread only.
+class RegWind : public Dialog, public GVWind
 {
 public:
+    static constexpr unsigned StoresNothing = 0x200; // neither reads nor writes the data file
+    static constexpr unsigned IsTopmost = 0x10000;
+    static constexpr unsigned StaysHidden = 0x20000;
+    static constexpr unsigned IsSizeInside = 0x400000; // the script gives the size without the frame
+
+    // Reads what follows the keyword WIND. The builder must outlive the window.
+    RegWind(GVStrStream& stream, PageScriptBuilder& builder);
+    ~RegWind() override;
+
+    // For the page script ---------------------------------------------------------------------------------
+
+    RegSettings m_settings;
+
+    // For a page that has no controls yet. False: a newer script, stored by an earlier update, has taken the
+    // place of this one. The page is gone then, and the run of this script must end at once.
+    bool AddPage(GVRegPage& page);
+
+    // Indexes of the pages to begin with; for a reminder and for fields of another program 0 means the normal
+    // one.
+    void SetStartPages(int normal, int reminder, int external);
+
+    // The field that receives the registration number.
+    void SetNumberTag(FourCharCode tag) { m_numberTag = tag; }
+
+    // Keeps what the user enters in another file of the data folder, and takes the presets from there.
+    void UseDataFile(const std::wstring& fileName);
+
+    // Whether another program has given the fields of this registration.
+    void SetHasExternalFields(bool hasExternalFields) { m_hasExternalFields = hasExternalFields; }
+
+    // Replaces the references to fields in all items.
+    void SubstituteList(GVStringList& list) const;
+
+    // The tags of the fields that come first on a printed form.
+    void SetOutputOrder(const GVStringList& tags);
+
+    // The fields that tell product and versions. Called at the end of every run, and before GETREGISTRY reads
+    // from the product's own key.
+    void SetVersionHeaders() { ::SetVersionHeaders(GetListByKind(Headers)); }
+
+    // Opens the registry key of the product that the fields name. Without a name nothing happens.
+    void SetupProductKey();
+
+    // A whole script has come to its end, not one that it includes nor a piece of one.
+    virtual void ScriptFinished() { ShowPage(0); }
+
+    // Changes to the language of the user's Windows once no message waits. Only the first call counts.
+    void RequestUserLanguage();
+
+    // Fields ----------------------------------------------------------------------------------------------
+
+    // By the numbers that page scripts use. A field's current value is that of the Alternatives, else of the
+    // Headers, else of the SetFields.
     enum ListKind
     {
-        SetFields, // what is sent: the values of all pages and of the script
-        Headers,   // product, manufacturer, versions, language
-        Presets,   // what controls start with
-        Alternatives,
-        Blanks,
-        External,
-        Derived
+        SetFields,    // the values of all pages and of the script
+        Headers,      // product, manufacturer, versions, language
+        Presets,      // what controls start with
+        Alternatives, // what is sent for a text that the user sees: "CA" for "Canada"
+        Blanks,       // what is sent for an empty field
+        External,     // instructions of the program that gave the fields
+        Derived       // texts with references that become fields when they are sent
     };
-    virtual FieldList& GetListByKind(ListKind kind) = 0;
+    FieldList& GetListByKind(ListKind kind) { return m_lists[kind]; }
 
     // A list of the page script; null when there is none.
-    virtual const GVStringList* FindList(const std::wstring& name) = 0;
+    const GVStringList* FindList(const std::wstring& name) const;
 
-    // The text with the values of its references, such as "<EMAL>".
-    virtual std::wstring SubstituteText(const std::wstring& text, bool isUrlEncoded) = 0;
-
-    // The same for references to fields only, with the values that have been collected so far.
-    virtual void SubstituteFieldsInPlace(std::wstring& text, bool isUrlEncoded) = 0;
+    // The current value, also of a control on the current page.
+    std::wstring GetFieldValue(FourCharCode tag);
 
     // Changes the value in the lists that have the field.
-    virtual void SetFieldValue(FourCharCode tag, const std::wstring& text) = 0;
+    void SetFieldValue(FourCharCode tag, const std::wstring& text);
 
     // Empties the control and, when asked, takes the field out of all lists.
-    virtual void ClearField(FourCharCode tag, bool isRemoved) = 0;
+    void ClearField(FourCharCode tag, bool isRemoved);
 
-    // Fields that are set are neither checked nor sent.
-    virtual void SetFlagField(FourCharCode tag, bool isSet) = 0;
+    // Fields that are set are not checked.
+    void SetFlagField(FourCharCode tag, bool isSet);
 
-    virtual void EnableConstraint(const std::wstring& name, bool isRequired) = 0;
+    void EnableConstraint(const std::wstring& name, bool isRequired);
+
+    // The text with the values of its references: to fields, such as "<EMAL>", and to "<$APP.currentyear>"
+    // and the like, which ":raw" behind the name keeps from being URL-encoded.
+    std::wstring SubstituteText(const std::wstring& text, bool isUrlEncoded);
+
+    // The same for references to fields only, with the values that have been collected so far.
+    void SubstituteFieldsInPlace(std::wstring& text, bool isUrlEncoded) const;
+
+    // Pages -----------------------------------------------------------------------------------------------
+
+    // Carries out the switches of the command line. False: the program is to end without a window.
+    bool StartUp(const GVCommandLineInfo& commandLine);
+
+    // Shows the window with its start page, or with a page behind the first.
+    void ChooseFirstPage(int index = -1);
+
+    // Leaves the current page, checking it when it goes forward, and shows the page nearest to the index.
+    void ShowPage(int index, bool isChecked = true);
+
+    // The first page when none has the tag.
+    void GoToPageByTag(FourCharCode tag, bool isChecked = true);
+
+    // Collects the values of the current page. False when there is no page, or when a check fails.
+    bool SavePage(bool isChecked);
+
+    // These three delete all pages: never call them while a control is at work, but from a message.
+    void ClearPages();
+    void ReloadLanguage(LangCode language); // shows the same page again
+    void RunUpdatedScript(GVStrStream& script);
+
+    // Runs a piece of script against the current page.
+    void RunScriptText(const std::wstring& text);
+
+    // Hears from all controls and carries out the commands of buttons.
+    void Notify(GVWind& sender, int code, LPARAM argument) override;
+
+protected:
+    LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    bool OnCommand(int id, int notification) override;
+
+private:
+    static constexpr FourCharCode LanguageTag = "-Lng"; // of the list of languages
+
+    // A change of language deletes the pages, so it waits for a message of its own.
+    static constexpr UINT LanguageChosenMessage = WM_USER + 50; // wParam: the place in the list
+    static constexpr UINT UserLanguageMessage = WM_USER + 51;
+
+    bool OnFirstPage();
+    void FindProductList();
+    bool RunMode(int mode);
+    void SaveDataFile();
+
+    GVRegPage* CurrentPage() const;
+    int GetPageCount() const { return static_cast<int>(m_pages.size()); }
+    std::optional<int> FindPage(FourCharCode tag) const;
+    void PushListToPage(const FieldList& list, bool isFirstVisit);
+    void SetChildValue(FourCharCode tag, const std::wstring& text, bool isFirstVisit);
+    void RefreshSubstitutedTexts(GVWind& object);
+    bool CollectValues(GVWind& object, FieldList& list, bool isChecked);
+    void ShowErrorPage(FourCharCode target);
+    void FollowPageRule();
+    void ShowNextPage();
+    void GoToBoundPage(GVWind& sender);
+    void OnLanguageChosen(int choice);
+    void StoreRegNumber();
+
+    FieldList MergedFields() const;
+
+    PageScriptBuilder& m_builder;
+    PageBackground m_background;
+
+    std::vector<GVRegPage*> m_pages; // children
+    MethodPage* m_pMethodPage = nullptr;
+    int m_currentPage = -1;
+    int m_previousPage = -1;
+    int m_normalStart = 0;
+    int m_reminderStart = 0;
+    int m_externalStart = 0;
+    bool m_isReminderRun = false;
+    bool m_hasExternalFields = false;
+    bool m_hasUserLanguage = false; // or has asked for it
+    bool m_isOpened = false;        // else nothing is stored at the end
+
+    FieldList m_lists[Derived + 1];
+    FieldList m_unchecked; // set by SetFlagField
+    FieldList m_outputOrder;
+
+    std::unique_ptr<RegFile> m_pDataFile;
+    FieldList* m_pProductList = nullptr; // of the data file
+    bool m_isSameProduct = false;        // as the one that used the data file last
+
+    RegNumberMaker m_numberMaker;
+    FourCharCode m_numberTag;
+    bool m_isNumberWanted = false;
+    bool m_isNumberStored = false;
 };
