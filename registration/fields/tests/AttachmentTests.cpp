@@ -1,88 +1,33 @@
-#include "registration/controls/GVCombo.h"
 #include "registration/fields/Attachment.h"
-#include "registration/wizard/RegWind.h"
-#include "tests/support/MessageBoxAnswers.h"
 
-#include <map>
+#include "registration/controls/GVCombo.h"
+#include "registration/fields/Constraint.h"
+#include "registration/script/PageScriptBuilder.h"
+#include "tests/support/MessageBoxAnswers.h"
 
 namespace
 {
-// A control without a window.
-class FakeControl : public GVWind
-{
-public:
-    FakeControl(FourCharCode tag, GVWind* parent, std::wstring* log = nullptr) : GVWind(parent), m_log(log)
-    {
-        SetTag(tag);
-    }
-
-    std::wstring GetText() const override { return m_text; }
-    void SetTextAndRedraw(const std::wstring& text) override { m_text = text; }
-    void Show(bool isShown) override { *m_log += (isShown ? L"show " : L"hide ") + GetTag().Text() + L' '; }
-
-    std::wstring m_text;
-
-private:
-    std::wstring* m_log;
-};
-
-class FakeCombo : public GVCombo
-{
-public:
-    explicit FakeCombo(GVWind& parent) : GVCombo("PLNG", {}, 0, parent) {}
-
-    std::wstring GetText() const override { return m_text; }
-    void SetTextAndRedraw(const std::wstring& text) override { m_text = text; }
-    void FillFromList(const GVStringList& list) override
-    {
-        m_list = list.m_name;
-        m_text.clear();
-    }
-
-    std::wstring m_text;
-    std::wstring m_list;
-};
-
-// Keeps fields, and a log of what attachments ask for.
-class FakeWizard : public RegWind
-{
-public:
-    FieldList& GetListByKind(ListKind kind) override { return m_lists[kind]; }
-    const GVStringList* FindList(const std::wstring& name) override
-    {
-        return name == m_list.m_name ? &m_list : nullptr;
-    }
-    std::wstring SubstituteText(const std::wstring& text, bool) override
-    {
-        const bool isReference = text.size() == 6 && text[0] == L'<';
-        return isReference ? m_lists[SetFields].GetValue(FourCharCode(text.substr(1))) : text;
-    }
-    void SubstituteFieldsInPlace(std::wstring&, bool) override {}
-    void SetFieldValue(FourCharCode tag, const std::wstring& text) override
-    {
-        m_lists[SetFields].SetField(tag, text);
-    }
-    void ClearField(FourCharCode tag, bool) override { Log(L"clear", tag); }
-    void SetFlagField(FourCharCode tag, bool isSet) override { Log(isSet ? L"keep" : L"send", tag); }
-    void EnableConstraint(const std::wstring& name, bool isRequired) override
-    {
-        Log(isRequired ? L"require" : L"free", FourCharCode(name));
-    }
-
-    std::map<ListKind, FieldList> m_lists;
-    GVStringList m_list{ L"German" };
-    std::wstring m_log;
-
-private:
-    void Log(const wchar_t* action, FourCharCode tag)
-    {
-        m_log += std::wstring(action) + L' ' + tag.Text() + L' ';
-    }
-};
-
+// On a page with some fields.
 class Attachments : public testing::Test
 {
 protected:
+    RegWind& MakeWizard()
+    {
+        GVStrStream script(L">LIST English\nEnglish^EN\n"
+                           L">LIST German\nEnglish^EN\nDeutsch^DE\n"
+                           L">CONSTRAINT PROV 1 0 0\n"
+                           L">CONSTRAINT STAT 0 0 0\n"
+                           L">WIND WNDW 0 0 90 90 0x200 Wizard\n"
+                           L">PAGE -PGE 0 0 90 90 0 _\n"
+                           L">EDIT CTRY 0 0 50 20 _\n"
+                           L">EDIT NEMA 0 0 50 20 _\n"
+                           L">EDIT STAT 0 0 50 20 Ohio\n"
+                           L">EDIT PROV 0 0 50 20 Ontario\n"
+                           L">COMBO English PLNG 0 0 50 90 5 0 4 _\n");
+        m_builder.Run(script);
+        return *m_builder.GetWizard();
+    }
+
     void Define(const std::wstring& line)
     {
         GVStrStream stream(line);
@@ -92,15 +37,25 @@ protected:
     bool Run(const std::wstring& line)
     {
         Define(L"Tested " + line);
-        FakeControl source("SRCE", &m_country);
+        GVWind source(&m_wizard);
         source.Attach(FindAttachment(L"tested"), WindowEvent::Changed);
         return source.FireEvent(WindowEvent::Changed);
     }
 
-    void SetField(FourCharCode tag, const std::wstring& value) { m_wizard.SetFieldValue(tag, value); }
+    void SetField(FourCharCode tag, const std::wstring& value)
+    {
+        if (GVWind* const control = m_wizard.FindByTag(tag))
+            control->SetText(value);
+        else
+            m_wizard.GetListByKind(RegWind::SetFields).SetField(tag, value);
+    }
 
-    FakeWizard m_wizard;
-    FakeControl m_country{ "CTRY", &m_wizard };
+    std::wstring GetText(FourCharCode tag) { return m_wizard.FindByTag(tag)->GetText(); }
+
+    PageScriptBuilder m_builder;
+    RegWind& m_wizard = MakeWizard();
+    GVWind& m_source = *new GVWind(&m_wizard);
+    FieldList& m_headers = m_wizard.GetListByKind(RegWind::Headers);
 };
 }
 
@@ -135,71 +90,83 @@ TEST_F(Attachments, CompareAFieldWithValues)
     for (const auto& c : cases)
     {
         Run(std::wstring(L"SetFieldWithTest HOLD ") + c.test + L" 1 0");
-        EXPECT_EQ(m_wizard.m_lists[RegWind::Headers].GetValue("HOLD"), c.holds ? L"1" : L"0") << c.test;
+        EXPECT_EQ(m_headers.GetValue("HOLD"), c.holds ? L"1" : L"0") << c.test;
     }
 }
 
 TEST_F(Attachments, SetAFieldOrItsControl)
 {
-    FakeControl box("NEMA", &m_wizard);
     SetField("CTRY", L"DE");
     EXPECT_TRUE(Run(L"SetFieldWithTest NEMA CTRY EQ (\"US\",\"CA\",\"MX\") \"1\" \"0\""));
-    EXPECT_EQ(box.m_text, L"0");
-    EXPECT_EQ(m_wizard.m_lists[RegWind::SetFields].GetValue("NEMA"), L"0");
+    EXPECT_EQ(GetText("NEMA"), L"0");
+    EXPECT_EQ(m_wizard.GetListByKind(RegWind::SetFields).GetValue("NEMA"), L"0");
 
     SetField("BDOB", L"1/1/1950");
     EXPECT_TRUE(Run(L"AgeCalculator \"<BDOB>\" AGES"));
-    EXPECT_GE(std::stoi(m_wizard.m_lists[RegWind::SetFields].GetValue("AGES")), 75);
+    EXPECT_GE(std::stoi(m_wizard.GetListByKind(RegWind::SetFields).GetValue("AGES")), 75);
 }
 
 TEST_F(Attachments, ShowAndHideFields)
 {
-    std::wstring& log = m_wizard.m_log;
-    const FakeControl controls[] = { { "STAT", &m_wizard, &log },
-                                     { "PROV", &m_wizard, &log },
-                                     { "OZIP", &m_wizard, &log } };
+    const GVWind& state = *m_wizard.FindByTag("STAT");
+    const GVWind& province = *m_wizard.FindByTag("PROV");
     SetField("CTRY", L"US");
-    Run(L"HideShow CTRY eq US (\"PROV\",\"OZIP\") \"STAT\" 0x7");
-    EXPECT_EQ(log, L"show STAT require STAT send STAT hide PROV free PROV keep PROV clear PROV "
-                   L"hide OZIP free OZIP keep OZIP clear OZIP ");
-    log.clear();
-    Run(L"HideShow CTRY eq US PROV STAT 0");
-    EXPECT_EQ(log, L"show STAT hide PROV ");
-    log.clear();
-    Run(L"HideShow CTRY ne US PROV STAT 7");
-    EXPECT_EQ(log, L"");
+    Run(L"HideShow CTRY ne US \"PROV\" \"STAT\" 0x7");
+    EXPECT_TRUE(province.IsVisible());
+
+    Run(L"HideShow CTRY eq US (\"PROV\",\"OZIP\") \"STAT\" 0");
+    EXPECT_FALSE(province.IsVisible());
+    EXPECT_TRUE(state.IsVisible());
+    EXPECT_EQ(province.GetText(), L"Ontario");
+    EXPECT_TRUE(FindConstraint(L"PROV")->GetFlags() & Constraint::Required);
+
+    Run(L"HideShow CTRY eq US (\"PROV\",\"OZIP\") \"STAT\" 0x3");
+    EXPECT_EQ(province.GetText(), L"");
+    EXPECT_FALSE(FindConstraint(L"PROV")->GetFlags() & Constraint::Required);
+    EXPECT_TRUE(FindConstraint(L"STAT")->GetFlags() & Constraint::Required);
+
+    // Only what is shown is checked.
+    m_wizard.FindByTag("STAT")->SetConstraint(FindConstraint(L"STAT"));
+    SetField("STAT", L"");
+    Run(L"HideShow CTRY eq US STAT PROV 0x4");
+    EXPECT_TRUE(m_wizard.SavePage(true));
+    Run(L"HideShow CTRY eq US PROV STAT 0x4");
+    MessageBoxAnswers boxes;
+    EXPECT_FALSE(m_wizard.SavePage(true));
+    EXPECT_EQ(boxes.m_texts.size(), 1u);
 }
 
 TEST_F(Attachments, SwapAListAndKeepTheChoice)
 {
-    FakeCombo combo(m_wizard);
-    combo.m_text = L"English";
+    auto& languages = dynamic_cast<GVCombo&>(*m_wizard.FindByTag("PLNG"));
     SetField("CTRY", L"BR");
     Run(L"ListSwap CTRY NE (\"BR\",\"CZ\") PLNG \"German\"");
-    EXPECT_EQ(combo.m_list, L"");
+    EXPECT_EQ(languages.EntryCount(), 1);
     SetField("CTRY", L"DE");
     Run(L"ListSwap CTRY NE (\"BR\",\"CZ\") PLNG \"Missing\"");
-    EXPECT_EQ(combo.m_list, L"");
+    EXPECT_EQ(languages.EntryCount(), 1);
     Run(L"ListSwap CTRY NE (\"BR\",\"CZ\") PLNG \"German\"");
-    EXPECT_EQ(combo.m_list, L"German");
-    EXPECT_EQ(combo.m_text, L"English");
+    EXPECT_EQ(languages.EntryCount(), 2);
+    languages.SetTextAndRedraw(L"Deutsch");
+    Run(L"ListSwap CTRY EQ \"DE\" PLNG \"German\"");
+    EXPECT_EQ(languages.GetText(), L"Deutsch");
 }
 
 TEST_F(Attachments, FirstVetoEndsAnEvent)
 {
     Define(L"EmailCheck Validate EMAL EQ \"<CMAL>\" Confirm \"Not the same.\"");
     Define(L"Other Validate EMAL EQ x Other \"Not x.\"");
-    m_country.Attach(FindAttachment(L"EMAILCHECK"), WindowEvent::Validating);
-    m_country.Attach(FindAttachment(L"other"), WindowEvent::Validating);
+    m_source.Attach(FindAttachment(L"EMAILCHECK"), WindowEvent::Validating);
+    m_source.Attach(FindAttachment(L"other"), WindowEvent::Validating);
     SetField("EMAL", L"a@b.c");
 
     MessageBoxAnswers boxes;
-    EXPECT_TRUE(m_country.FireEvent(WindowEvent::Changed));
-    EXPECT_FALSE(m_country.FireEvent(WindowEvent::Validating));
+    EXPECT_TRUE(m_source.FireEvent(WindowEvent::Changed));
+    EXPECT_FALSE(m_source.FireEvent(WindowEvent::Validating));
     EXPECT_EQ(boxes.m_texts, std::vector<std::wstring>{ L"Not the same." });
     EXPECT_EQ(boxes.m_captions, std::vector<std::wstring>{ L"Confirm" });
 
-    FakeControl outside("CTRY", nullptr);
+    GVWind outside;
     outside.Attach(FindAttachment(L"EMAILCHECK"), WindowEvent::Validating);
     EXPECT_TRUE(outside.FireEvent(WindowEvent::Validating));
 }
@@ -207,19 +174,18 @@ TEST_F(Attachments, FirstVetoEndsAnEvent)
 TEST_F(Attachments, NewDefinitionTakesTheOldOneOffItsWindows)
 {
     Define(L"Setter SetFieldWithTest HOLD \"1\" EQ \"1\" old \"\"");
-    m_wizard.Attach(FindAttachment(L"Setter"), WindowEvent::Attached | WindowEvent::Changed);
-    FieldList& headers = m_wizard.m_lists[RegWind::Headers];
-    EXPECT_EQ(headers.GetValue("HOLD"), L"old"); // at once, when it was hung on
-    headers.RemoveAll();
+    m_source.Attach(FindAttachment(L"Setter"), WindowEvent::Attached | WindowEvent::Changed);
+    EXPECT_EQ(m_headers.GetValue("HOLD"), L"old"); // at once, when it was hung on
+    m_headers.RemoveAll();
 
     Define(L"Setter Unknown");
-    EXPECT_TRUE(m_wizard.FireEvent(WindowEvent::Changed));
-    EXPECT_EQ(headers.GetValue("HOLD"), L"old");
-    headers.RemoveAll();
+    EXPECT_TRUE(m_source.FireEvent(WindowEvent::Changed));
+    EXPECT_EQ(m_headers.GetValue("HOLD"), L"old");
+    m_headers.RemoveAll();
 
     Define(L"setter SetFieldWithTest HOLD \"1\" EQ \"1\" new \"\"");
-    EXPECT_TRUE(m_wizard.FireEvent(WindowEvent::Changed));
-    EXPECT_TRUE(headers.IsEmpty());
+    EXPECT_TRUE(m_source.FireEvent(WindowEvent::Changed));
+    EXPECT_TRUE(m_headers.IsEmpty());
     EXPECT_EQ(FindAttachment(L"None"), nullptr);
 }
 
