@@ -10,6 +10,7 @@
 #include "registration/fields/RegFile.h"
 #include "registration/fields/RegNumberMaker.h"
 #include "registration/fields/RegStatus.h"
+#include "registration/wizard/Reminder.h"
 
 #include <memory>
 #include <optional>
@@ -182,6 +183,20 @@ protected:
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     bool OnCommand(int id, int notification) override;
 
+    // Takes out what is not to be sent: the base the fields that are not checked.
+    virtual void ExcludeFields(FieldList& list) const;
+
+    GVRegPage* CurrentPage() const; // null before the first is shown
+
+    // The current values of all fields, as far as they have been collected.
+    FieldList MergedFields() const;
+
+    // Sets a field to what the user did not enter himself.
+    void StoreField(FourCharCode tag, const std::wstring& value);
+
+    // Brings the texts of the object and those inside it up to date that have references.
+    void RefreshSubstitutedTexts(GVWind& object);
+
 private:
     static constexpr FourCharCode LanguageTag = "-Lng"; // of the list of languages
 
@@ -194,12 +209,10 @@ private:
     bool RunMode(int mode);
     void SaveDataFile();
 
-    GVRegPage* CurrentPage() const;
     int GetPageCount() const { return static_cast<int>(m_pages.size()); }
     std::optional<int> FindPage(FourCharCode tag) const;
     void PushListToPage(const FieldList& list, bool isFirstVisit);
     void SetChildValue(FourCharCode tag, const std::wstring& text, bool isFirstVisit);
-    void RefreshSubstitutedTexts(GVWind& object);
     bool CollectValues(GVWind& object, FieldList& list, bool isChecked);
     void ShowErrorPage(FourCharCode target);
     void FollowPageRule();
@@ -208,7 +221,44 @@ private:
     void OnLanguageChosen(int choice);
     void StoreRegNumber();
 
-    FieldList MergedFields() const;
+    // A way to send the registration, by its code in the field ";MTH".
+    struct Method
+    {
+        const wchar_t* m_code;
+        wchar_t m_statusLetter; // after success
+        bool (RegWind::*m_pfnSend)();
+    };
+    static const Method s_methods[];
+
+    bool SendRegistration(const std::wstring& methodCode = {});
+    bool AsksForBackupMethod(const std::wstring& failedMethod);
+    bool SendByModem();
+    bool SendByEmail();
+    bool SendByXmlRpc();
+    bool PrintForm(bool isMailForm);
+    bool PrintMailForm() { return PrintForm(true); }
+    bool PrintFaxForm() { return PrintForm(false); }
+
+    FieldList GetProductFields() const;
+    FieldList GatherSendFields() const;
+    void CompleteFields(FieldList& fields) const;
+    void AddOutputOrderFields(FieldList& list) const;
+
+    void HandleRegCommand(const std::wstring& answer);
+    void ShowSuccessPage();
+    void OpenThankYouPage();
+    void SetRegStatus(wchar_t letter);
+    void OnRegistered();
+    void WritePrivatePrefFile(const std::vector<std::wstring>& tags) const;
+
+    ReminderShortcut GetReminder() const;
+    bool OnCancelRegistration(bool isReminderOnly);
+    void Uninstall();
+
+    void Quit();
+    static void OpenAddress(const std::wstring& address);
+    void SetTopmost(bool isTopmost);
+    void ShowMessage(const std::wstring& text);
 
     PageScriptBuilder& m_builder;
     PageBackground m_background;
@@ -228,7 +278,12 @@ private:
     FieldList m_lists[Derived + 1];
     FieldList m_unchecked; // set by SetFlagField
     FieldList m_outputOrder;
+    std::wstring m_parameterText;   // header fields of the command line, for the reminder
+    wchar_t m_statusLetter = 0;     // the last one written in this run
+    std::wstring m_thankYouAddress; // from the registration server
+    bool m_hasServerTurnedPage = false;
 
+    std::wstring m_dataFileName;
     std::unique_ptr<RegFile> m_pDataFile;
     FieldList* m_pProductList = nullptr; // of the data file
     bool m_isSameProduct = false;        // as the one that used the data file last

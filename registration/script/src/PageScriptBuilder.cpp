@@ -84,6 +84,8 @@ void PageScriptBuilder::Execute(const std::wstring& keyword, GVStrStream& stream
         setField(RegWind::Blanks);
     else if (keyword == L"GETCOMMANDLINEHEADERS" && m_pCommandLineFields)
         m_pWizard->GetListByKind(RegWind::Headers).Merge(*m_pCommandLineFields);
+    else if (keyword == L"PREFFILE")
+        m_pWizard->UseDataFile(ReadScriptWord(stream));
     else if (keyword == L"PAGE")
     {
         m_pPage = new GVRegPage(stream, *m_pWizard);

@@ -33,14 +33,17 @@ RegWind::RegWind(GVStrStream& stream, PageScriptBuilder& builder) : m_builder(bu
     SetRect(rectangle);
     CentreOnScreen(Handle());
     SetText(title);
-    if (GetFlags() & IsTopmost)
-        SetWindowPos(Handle(), HWND_TOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    SetTopmost(true);
 }
 
 RegWind::~RegWind()
 {
     if (m_isOpened)
+    {
+        const GVStringList* const shared = FindList(L"privatePrefFields");
+        WritePrivatePrefFile(shared ? shared->m_items : std::vector<std::wstring>{ L"SRNM" });
         SaveDataFile();
+    }
     ClearPages(); // while the fields that they work with are still there
 }
 
@@ -70,6 +73,19 @@ LRESULT RegWind::OnMessage(UINT message, WPARAM wParam, LPARAM lParam)
         return 0;
     }
     return Dialog::OnMessage(message, wParam, lParam);
+}
+
+// Dialogs of other programs, such as the mail program's, would lie behind a topmost window.
+void RegWind::SetTopmost(bool isTopmost)
+{
+    if (GetFlags() & IsTopmost)
+        SetWindowPos(Handle(), isTopmost ? HWND_TOPMOST : HWND_NOTOPMOST, 0, 0, 0, 0,
+                     SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+}
+
+void RegWind::ShowMessage(const std::wstring& text)
+{
+    MessageBoxW(Handle(), text.c_str(), GetText().c_str(), MB_ICONINFORMATION | MB_TOPMOST);
 }
 
 bool RegWind::OnCommand(int id, int)
@@ -114,6 +130,7 @@ void RegWind::FindProductList()
 
 void RegWind::UseDataFile(const std::wstring& fileName)
 {
+    m_dataFileName = fileName;
     m_lists[Presets].RemoveAll();
     if (GetFlags() & StoresNothing)
         return;
@@ -160,6 +177,7 @@ void RegWind::RequestUserLanguage()
 
 bool RegWind::StartUp(const GVCommandLineInfo& commandLine)
 {
+    m_parameterText = commandLine.GetParameterText();
     SetupProductKey();
     m_isOpened = std::ranges::all_of(commandLine.GetSwitches(), [this](int mode) { return RunMode(mode); });
     return m_isOpened;
@@ -172,6 +190,10 @@ bool RegWind::RunMode(int mode)
     case GVCommandLineInfo::Remind:
         m_isReminderRun = true;
         return IsReminderDue();
+    case GVCommandLineInfo::Uninstall:
+        DeleteReminder(GetReminder().m_name);
+        Uninstall();
+        return false;
     default:
         return true;
     }
@@ -383,9 +405,9 @@ void RegWind::ReloadLanguage(LangCode language)
     if (CurrentPage() && !SavePage(false))
         return;
     const int page = m_currentPage;
-    // The user's choices stay. Their texts mean nothing in the other language, but their values do.
-    FieldList entered = m_lists[SetFields];
-    entered.Merge(m_lists[Alternatives]);
+    // The user's choices stay, by their values: their texts mean nothing in the other language.
+    m_lists[SetFields].Merge(m_lists[Alternatives]);
+    const FieldList entered = m_lists[SetFields];
     ClearPages();
     m_builder.Reload(language);
     m_lists[Presets].Merge(entered);

@@ -16,7 +16,16 @@ namespace
 enum Command
 {
     QuitCommand = 809,
+    SendCommand = 810,
+    CancelCommand = 811,
+    CancelWithReminderCommand = 812,
+    DeclineCommand = 813,
+    RemindLaterCommand = 819,
+    RegisterOnWebCommand = 823,
+    CheckAndSendCommand = 824,
+    RegisteredOnWebCommand = 825,
     OpenAddressCommand = 826,
+    CancelOrQuitCommand = 827, // no question once a registration was tried
     NextPageCommand = 2001,
     GoToPageCommand = 2002,
     CheckAndGoToPageCommand = 2003,
@@ -68,12 +77,6 @@ std::wstring ReplaceReferences(std::wstring text, GetValue getValue)
     }
 }
 
-// As the shell would open a file: web addresses in the browser.
-void OpenAddress(const std::wstring& address)
-{
-    ShellExecuteW(nullptr, L"open", address.c_str(), nullptr, L"", SW_SHOWNOACTIVATE);
-}
-
 std::optional<std::wstring> GetReferredField(const std::wstring& reference, const FieldList& fields,
                                              bool isUrlEncoded)
 {
@@ -102,11 +105,52 @@ void RegWind::Notify(GVWind& sender, int code, LPARAM argument)
 {
     switch (code)
     {
+    // Sending, or not.
+    case SendCommand:
+    case CheckAndSendCommand:
+        if (SavePage(code == CheckAndSendCommand) && SendRegistration())
+            OnRegistered();
+        break;
+    case RegisterOnWebCommand:
+        if (SavePage(true))
+        {
+            ShowNextPage();
+            OpenAddress(SubstituteText(m_settings.m_webSite, true));
+        }
+        break;
+    case RegisteredOnWebCommand:
+        SetRegStatus(L'I');
+        DeleteReminder(GetReminder().m_name);
+        FireEvent(WindowEvent::Registered);
+        Quit();
+        break;
+    case CancelOrQuitCommand:
+        if (m_statusLetter)
+        {
+            Quit();
+            break;
+        }
+        [[fallthrough]];
+    case CancelCommand:
+    case CancelWithReminderCommand:
+        if (OnCancelRegistration(code == CancelWithReminderCommand))
+            Quit();
+        break;
+    case DeclineCommand:
+        DeleteReminder(GetReminder().m_name);
+        SetRegStatus(L'N');
+        Quit();
+        break;
+    case RemindLaterCommand:
+        SetupProductKey();
+        RemindLater(GetReminder(), m_settings.m_reminderDays);
+        Quit();
+        break;
     case QuitCommand:
     case CloseCommand:
-        SavePage(false);
-        PostQuitMessage(0);
+        Quit();
         break;
+
     case OpenAddressCommand:
     {
         const std::wstring address = sender.GetBoundValue();
@@ -117,6 +161,8 @@ void RegWind::Notify(GVWind& sender, int code, LPARAM argument)
         if (sender.GetTag() == LanguageTag)
             PostMessageW(Handle(), LanguageChosenMessage, argument, 0);
         break;
+
+    // Pages.
     case NextPageCommand:
     case StepOnCommand:
         ShowNextPage();
@@ -139,6 +185,18 @@ void RegWind::Notify(GVWind& sender, int code, LPARAM argument)
         if (const std::optional<int> step = GetPageStep(code))
             ShowPage(m_currentPage + *step);
     }
+}
+
+// What the user has entered is stored when the window goes.
+void RegWind::Quit()
+{
+    SavePage(false);
+    PostQuitMessage(0);
+}
+
+void RegWind::OpenAddress(const std::wstring& address)
+{
+    ShellExecuteW(nullptr, L"open", address.c_str(), nullptr, L"", SW_SHOWNOACTIVATE);
 }
 
 void RegWind::ShowNextPage()
@@ -197,6 +255,12 @@ void RegWind::SetFieldValue(FourCharCode tag, const std::wstring& text)
         if (m_lists[kind].Find(tag))
             m_lists[kind].SetField(tag, text);
     m_lists[Alternatives].Remove(tag); // it belongs to the old value
+}
+
+void RegWind::StoreField(FourCharCode tag, const std::wstring& value)
+{
+    m_lists[SetFields].SetField(tag, value);
+    m_lists[Alternatives].Remove(tag);
 }
 
 void RegWind::ClearField(FourCharCode tag, bool isRemoved)

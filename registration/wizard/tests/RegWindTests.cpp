@@ -1,28 +1,29 @@
 #include "registration/wizard/RegWind.h"
 
-#include "registration/controls/GVButtons.h"
+#include "appkit/Files.h"
 #include "registration/controls/GVRegPage.h"
+#include "registration/fields/ProductKey.h"
 #include "registration/script/PageScriptBuilder.h"
-
-#include <gtest/gtest.h>
+#include "tests/support/MessageBoxAnswers.h"
 
 namespace
 {
-constexpr wchar_t Window[] = L">WIND WNDW 0 0 300 200 0x400200 Registration\n";
-
 // The wizard window that a page script makes.
 class RegWinds : public testing::Test
 {
 protected:
-    RegWind& Run(const std::wstring& pages)
+    RegWind& Run(const std::wstring& pages, const std::wstring& windowFlags = L"0x200")
     {
-        GVStrStream script(Window + pages);
+        GVStrStream script(L">WIND WNDW 0 0 300 200 " + windowFlags + L" Registration\n" + pages);
         m_builder.Run(script);
         return *m_builder.GetWizard();
     }
 
+    FieldList m_headers; // of the command line
     PageScriptBuilder m_builder;
 };
+
+constexpr wchar_t Countries[] = L">LIST Country\nSelect^_nil\nCanada^CA\nGermany^DE\n";
 }
 
 TEST_F(RegWinds, TurnPagesByCommand)
@@ -30,7 +31,8 @@ TEST_F(RegWinds, TurnPagesByCommand)
     std::wstring pages;
     for (const wchar_t number : { L'0', L'1', L'2', L'3' })
         pages += std::wstring(L">PAGE -PG") + number + L" 0 0 300 200 0 Page " + number + L'\n';
-    RegWind& wizard = Run(pages + L">PUSHBUTTON -BTN 0 0 90 20 5 2002 0 Last^-PG3\n");
+    RegWind& wizard = Run(pages + L">PUSHBUTTON -BTN 0 0 90 20 5 2002 0 Last^-PG3\n"
+                                  L">PUSHBUTTON -IDX 0 0 90 20 5 2002 0 Second^1\n");
     const struct
     {
         int command;
@@ -48,6 +50,128 @@ TEST_F(RegWinds, TurnPagesByCommand)
     }
     wizard.Notify(*wizard.FindByTag("-BTN"), 2002, 0);
     EXPECT_EQ(wizard.GetText(), L"Page 3");
+    wizard.Notify(*wizard.FindByTag("-IDX"), 2002, 0);
+    EXPECT_EQ(wizard.GetText(), L"Page 1");
     wizard.GoToPageByTag("none");
     EXPECT_EQ(wizard.GetText(), L"Page 0");
+}
+
+TEST_F(RegWinds, CheckOnlyOnTheWayForward)
+{
+    RegWind& wizard = Run(L">CONSTRAINT Name 1 0 0\n"
+                          L">PAGE -PG0 0 0 300 200 0 Page 0\n"
+                          L">PAGE -PG1 0 0 300 200 0 Page 1\n"
+                          L">EDIT FNAM 0 0 90 20 _\n>SETCONSTRAINT FNAM Name\n"
+                          L">PAGE -PG2 0 0 300 200 0 Page 2\n"
+                          L">CAPTION -HDR 0 0 90 20 _\n");
+    wizard.ShowPage(1);
+    {
+        MessageBoxAnswers boxes;
+        wizard.ShowPage(2);
+        EXPECT_EQ(boxes.m_texts, std::vector<std::wstring>{ L"The selected field must be filled in." });
+        EXPECT_EQ(wizard.GetText(), L"Page 1");
+    }
+    wizard.ShowPage(0);
+    EXPECT_EQ(wizard.GetText(), L"Page 0");
+
+    // A page that sends the user elsewhere says nothing itself.
+    wizard.ShowPage(1);
+    static_cast<GVRegPage*>(wizard.FindByTag("-PG1"))->SetErrorHandler("-PG0", L'P');
+    MessageBoxAnswers boxes;
+    wizard.ShowPage(2);
+    EXPECT_TRUE(boxes.m_texts.empty());
+    EXPECT_EQ(wizard.GetText(), L"Page 0");
+}
+
+TEST_F(RegWinds, SendWhatTheUserSeesLast)
+{
+    RegWind& wizard = Run(std::wstring(Countries) +
+                          L">ATTACHMENT setNEMA SetFieldWithTest NEMA CTRY EQ (\"US\",\"CA\") 1 0\n"
+                          L">PAGE -PG0 0 0 300 200 0 Page 0\n"
+                          L">COMBO Country CTRY 0 0 90 90 5 0 4 _\n"
+                          L">CHECKBOX NEMA 0 0 90 20 5 0 2 Send me mail^1\n"
+                          L">ATTACH CTRY setNEMA 0x10\n");
+    GVWind& country = *wizard.FindByTag("CTRY");
+    country.SetTextAndRedraw(L"Canada");
+    EXPECT_EQ(wizard.GetFieldValue("CTRY"), L"CA");
+    EXPECT_EQ(wizard.GetFieldValue("NEMA"), L"1");
+    country.SetTextAndRedraw(L"Germany");
+    EXPECT_EQ(wizard.GetFieldValue("CTRY"), L"DE");
+    EXPECT_EQ(wizard.GetFieldValue("NEMA"), L"");
+}
+
+TEST_F(RegWinds, PutValuesInThePlaceOfReferences)
+{
+    RegWind& wizard = Run(L">PAGE -PG0 0 0 300 200 0 Page 0\n>EDIT EMAL 0 0 90 20 a b\n");
+    FieldList& fields = wizard.GetListByKind(RegWind::SetFields);
+    fields.SetField("FNAM", L"<EMAL>");
+    fields.SetField("LANG", L"EN");
+    wizard.GetListByKind(RegWind::Headers).SetField("LANG", L"DE");
+    const struct
+    {
+        const wchar_t* text;
+        const wchar_t* plain;
+        const wchar_t* encoded;
+    } cases[] = {
+        { L"x=<EMAL>&y=<EMAL>", L"x=a b&y=a b", L"x=a%20b&y=a%20b" },
+        { L"<NONE>.", L".", L"." },
+        { L"<LANG>", L"DE", L"DE" },
+        { L"<FNAM><EMAL>", L"<EMAL>a b", L"%3CEMAL%3Ea%20b" }, // a value is no text with references
+        { L"<abc> <abcde> <$APPx> 1 > 0 <", L"<abc> <abcde> <$APPx> 1 > 0 <",
+          L"<abc> <abcde> <$APPx> 1 > 0 <" },
+        { L"<$APP.None:raw>", L"", L"" },
+    };
+    for (const auto& c : cases)
+    {
+        EXPECT_EQ(wizard.SubstituteText(c.text, false), c.plain);
+        EXPECT_EQ(wizard.SubstituteText(c.text, true), c.encoded);
+    }
+    const std::wstring folder = wizard.SubstituteText(L"<$APP.exedirectory:raw>", true);
+    EXPECT_EQ(folder, ProgramFolder());
+    EXPECT_NE(wizard.SubstituteText(L"<$APP.ExeDirectory>", true), folder);
+}
+
+TEST_F(RegWinds, KeepTheUsersChoicesInAnotherLanguage)
+{
+    RegWind& wizard = Run(std::wstring(Countries) + L">SETINITIALVALUE NEMA 1\n"
+                                                    L">PAGE -PG0 0 0 300 200 0 Page 0\n"
+                                                    L">PAGE -PG1 0 0 300 200 0 Page 1\n"
+                                                    L">COMBO Country CTRY 0 0 90 90 5 0 4 _\n"
+                                                    L">EDIT FNAM 0 0 90 20 _\n"
+                                                    L">CHECKBOX NEMA 0 0 90 20 5 0 0 Mail\n");
+    wizard.ShowPage(1);
+    EXPECT_EQ(wizard.FindByTag("NEMA")->GetValue(), L"1");
+    wizard.FindByTag("CTRY")->SetTextAndRedraw(L"Germany");
+    wizard.FindByTag("FNAM")->SetText(L"Ann");
+    wizard.FindByTag("NEMA")->SetTextAndRedraw(L"0");
+
+    wizard.ReloadLanguage(LangCode(L"TST"));
+    EXPECT_EQ(wizard.GetText(), L"Seite 1");
+    EXPECT_EQ(wizard.FindByTag("CTRY")->GetText(), L"Deutschland");
+    EXPECT_EQ(wizard.FindByTag("FNAM")->GetText(), L"Ann");
+    EXPECT_EQ(wizard.FindByTag("NEMA")->GetValue(), L"");
+}
+
+TEST_F(RegWinds, StoreFieldsButNoPassword)
+{
+    const std::wstring script = L">PREFFILE Wizard.dat\n>SETHEADER PRNM Wizard\n>SETHEADER PROD 0000\n"
+                                L">PAGE -PG0 0 0 300 200 0 Page 0\n"
+                                L">EDIT EMAL 0 0 90 20 _\n>EDIT PASS 0 0 90 20 _\n";
+    const std::wstring path = GetDataFolder() + L"\\Wizard.dat";
+    DeleteFileW(path.c_str());
+    const GVCommandLineInfo commandLine(m_headers);
+    {
+        PageScriptBuilder builder;
+        GVStrStream stream(L">WIND WNDW 0 0 300 200 0 Registration\n" + script);
+        builder.Run(stream);
+        RegWind& wizard = *builder.GetWizard();
+        ASSERT_TRUE(wizard.StartUp(commandLine));
+        wizard.FindByTag("EMAL")->SetText(L"ann@example.org");
+        wizard.FindByTag("PASS")->SetText(L"secret");
+        wizard.SavePage(false);
+    }
+    const std::string stored = ReadWholeFile(path).value_or("");
+    EXPECT_EQ(stored.find("secret"), stored.npos);
+    EXPECT_EQ(stored.find("0000"), stored.npos); // one record, under the real codes
+    EXPECT_EQ(Run(script, L"0").FindByTag("EMAL")->GetText(), L"ann@example.org");
 }

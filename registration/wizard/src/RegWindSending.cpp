@@ -1,0 +1,338 @@
+#include "registration/wizard/RegWind.h"
+
+#include "appkit/Files.h"
+#include "appkit/Text.h"
+#include "registration/controls/BetterDialog.h"
+#include "registration/controls/StatusDialog.h"
+#include "registration/fields/ProductKey.h"
+#include "registration/fields/StringTables.h"
+#include "registration/fields/TextEncodings.h"
+#include "registration/transport/CPrintMeView.h"
+#include "registration/transport/MAPIMailer.h"
+#include "registration/transport/Servers.h"
+#include "registration/transport/StreamRPCToNet.h"
+#include "registration/wizard/Backgrounder.h"
+#include "registration/wizard/CancelRegMgr.h"
+#include "registration/wizard/Uninstall.h"
+
+#include <algorithm>
+#include <commdlg.h>
+
+namespace
+{
+constexpr int InternetIcon = 2042;
+
+std::wstring Message(const wchar_t* defaultText, int number)
+{
+    return StringTableMgr::GetText(defaultText, number, "RGWN");
+}
+
+// "_nil" is the script's way to write no value.
+void EmptyNilFields(FieldList& list)
+{
+    for (Field& field : list)
+        if (field.m_value == L"_nil")
+            field.m_value.clear();
+}
+
+// Empty when the user cancels.
+std::wstring AskForFile(HWND owner, const std::wstring& suggestion)
+{
+    wchar_t path[1024];
+    path[suggestion.copy(path, std::size(path) - 1)] = L'\0';
+    OPENFILENAMEW dialog = { sizeof dialog, owner };
+    dialog.lpstrFile = path;
+    dialog.nMaxFile = std::size(path);
+    dialog.Flags = OFN_OVERWRITEPROMPT | OFN_HIDEREADONLY | OFN_NOCHANGEDIR;
+    return GetSaveFileNameW(&dialog) ? path : L"";
+}
+}
+
+const RegWind::Method RegWind::s_methods[] = {
+    { L";MDR", L'M', &RegWind::SendByModem }, // also for a code that nobody knows
+    { L";EMR", L'E', &RegWind::SendByEmail },  { L";BRR", L'B', &RegWind::PrintMailForm },
+    { L";FMR", L'X', &RegWind::PrintFaxForm }, { L";RPC", L'R', &RegWind::SendByXmlRpc },
+};
+
+// True also when the user registers himself, on the web.
+bool RegWind::SendRegistration(const std::wstring& methodCode)
+{
+    FieldList choices = m_lists[SetFields];
+    choices.Merge(m_lists[Alternatives]);
+    const std::wstring code = methodCode.empty() ? choices.GetValue(";MTH") : methodCode;
+    bool isSent = code == L";WEB";
+    wchar_t letter = L'F';
+    if (!isSent)
+    {
+        const auto found = std::ranges::find_if(s_methods, [&](const Method& m) { return code == m.m_code; });
+        const Method& method = found == std::end(s_methods) ? s_methods[0] : *found;
+        g_isCancelled = false;
+        m_hasServerTurnedPage = false;
+        SetTopmost(false);
+        isSent = (this->*method.m_pfnSend)();
+        SetTopmost(true);
+        if (!isSent && methodCode.empty() && AsksForBackupMethod(code))
+            return SendRegistration(m_settings.m_backupMethod);
+        if (isSent)
+        {
+            letter = method.m_statusLetter;
+            FireEvent(WindowEvent::Registered);
+            isSent = !m_hasServerTurnedPage; // else it goes on there
+        }
+        if (isSent)
+            ShowSuccessPage();
+        if (letter == L'R')
+            OpenThankYouPage();
+    }
+    SetRegStatus(letter);
+    SaveDataFile();
+    return isSent;
+}
+
+bool RegWind::AsksForBackupMethod(const std::wstring& failedMethod)
+{
+    const std::wstring& backup = m_settings.m_backupMethod;
+    return !g_isCancelled && !backup.empty() && backup != failedMethod &&
+           AltRegMethodDlg(AltRegMethodDlg::DefaultTemplate, Handle()).RunModal() == IDOK;
+}
+
+void RegWind::SetRegStatus(wchar_t letter)
+{
+    SetupProductKey();
+    WriteRegStatus(letter);
+    m_statusLetter = letter;
+}
+
+void RegWind::ShowSuccessPage()
+{
+    if (m_settings.m_successPage == "QUIT")
+        PostQuitMessage(0);
+    else
+        ShowPage(FindPage(m_settings.m_successPage).value_or(GetPageCount() - 1));
+}
+
+// What is sent
+// ------------------------------------------------------------------------------------------------
+
+void RegWind::ExcludeFields(FieldList& list) const
+{
+    for (const Field& field : m_unchecked)
+        list.Remove(field.m_tag);
+}
+
+FieldList RegWind::GetProductFields() const
+{
+    FieldList fields = m_lists[Headers];
+    EmptyNilFields(fields);
+    ExcludeFields(fields);
+    return fields;
+}
+
+FieldList RegWind::GatherSendFields() const
+{
+    FieldList fields = GetProductFields();
+    fields.Merge(m_lists[SetFields]);
+    fields.Merge(m_lists[Alternatives]);
+    CompleteFields(fields);
+    return fields;
+}
+
+// Blank and derived values.
+void RegWind::CompleteFields(FieldList& fields) const
+{
+    EmptyNilFields(fields);
+    for (Field& field : fields)
+        if (field.m_value.empty())
+            field.m_value = m_lists[Blanks].GetValue(field.m_tag);
+    for (Field derived : m_lists[Derived])
+    {
+        SubstituteFieldsInPlace(derived.m_value, false);
+        fields.SetField(derived);
+    }
+    ExcludeFields(fields);
+}
+
+// Ways to send it
+// ---------------------------------------------------------------------------------------------
+
+bool RegWind::SendByXmlRpc()
+{
+    std::wstring registration;
+    GatherSendFields().WriteTagged(registration, L'\t', FieldList::SkipInternal);
+
+    bool isSent;
+    {
+        StatusDialog status(Handle());
+        status.SetIcon(InternetIcon);
+        StreamRPCToNet server(&status.GetStatusText());
+        isSent = server.Connect(m_settings.m_redirectUrl);
+        if (isSent)
+        {
+            server.ShowStatusText(L"Sending your information.", 5);
+            isSent = server.SendRegistration(registration);
+        }
+        if (isSent)
+        {
+            server.ShowStatusText(L"Receiving information.", 6);
+            server.ShowStatusText(L"Registration sent...closing connection.", 7);
+            HandleRegCommand(server.GetResult());
+        }
+        else
+            server.ShowStatusText(L"Internet send failed.", 8);
+        server.ShowStatus(L"");
+    }
+    if (!isSent)
+        FireEvent(WindowEvent::SendingFailed);
+    return isSent;
+}
+
+// The server's answer: a command, a colon and its argument.
+void RegWind::HandleRegCommand(const std::wstring& answer)
+{
+    const std::size_t colon = answer.find(L':');
+    if (colon != answer.npos && LowerCase(answer.substr(0, colon)) == L"newthanks")
+        m_thankYouAddress = answer.substr(colon + 1);
+}
+
+void RegWind::OpenThankYouPage()
+{
+    const GVStringList* const list = FindList(L"thankyouURLs");
+    std::wstring address = m_thankYouAddress;
+    if (address.empty() && list && !list->m_items.empty())
+        address = list->m_items.front();
+    SubstituteFieldsInPlace(address, true);
+    if (const std::size_t id = address.find(L"%u"); id != address.npos)
+        address.replace(id, 3, EncodeFields(m_settings.m_fieldCode, m_lists[SetFields]));
+    if (!IsWebAddress(address))
+        return;
+    OpenAddress(address);
+    PostQuitMessage(0); // once the command has been carried out
+}
+
+bool RegWind::SendByModem()
+{
+    {
+        StatusDialog status(Handle());
+        status.GetStatusText().WriteString(Message(L"Could not find modem ! ! !", 2), true);
+        status.GetStatusText().WriteString(Message(L"Connection failed.", 6), true);
+        status.GetStatusText().WriteString(L"", true);
+    }
+    FireEvent(WindowEvent::SendingFailed);
+    return false;
+}
+
+bool RegWind::SendByEmail()
+{
+    const std::wstring& recipient = m_settings.m_mailRecipient;
+    MAPIMailer mailer;
+    std::wstring path;
+    if (!m_settings.m_usesMailClient || !mailer.IsAvailable())
+    {
+        path = AskForFile(Handle(), ExpandText(Message(L"EMail to %s.txt", 11), { recipient }));
+        if (path.empty())
+            return false;
+    }
+
+    const FieldList fields = GatherSendFields();
+    std::wstring body = Message(L"Please do not edit this file.\n", 9) + L"\n[BeginBase64Fields]\n";
+    fields.WriteToStream(body, L'\n', FieldList::SkipInternal);
+    body += L"[EndBase64Fields]\n";
+    if (!path.empty() && !WriteWholeFile(path, Narrow(body, CP_UTF8)))
+        return false;
+
+    if (!m_settings.m_usesMailClient)
+    {
+        ShowMessage(ExpandText(Message(L"The file %%s has been saved.\n\n"
+                                       L"Please attach this file to an email and send the email to %s",
+                                       8),
+                               { path, recipient }));
+        return true;
+    }
+    const std::wstring name = m_lists[SetFields].GetValue("LNAM");
+    const std::wstring sender = name.empty() ? L"Unknown" : name;
+    mailer.SetAddresses(sender, recipient, sender + L' ' + fields.GetValue("PROD") + L" Registration");
+    mailer.SetBody(Narrow(body, CP_UTF8));
+    const bool isSent = mailer.Send();
+    if (!isSent)
+        ShowMessage(Message(L"Your registration was not sent, please try again or choose a different "
+                            L"registration method.",
+                            7));
+    return isSent;
+}
+
+bool RegWind::PrintForm(bool isMailForm)
+{
+    FieldList fields = GatherSendFields();
+    AddOutputOrderFields(fields);
+    const GVStringList* const head = FindList(isMailForm ? L"MailHeader" : L"FaxHeader");
+    GVStringList lines = head ? *head : GVStringList();
+    SubstituteList(lines);
+    return CPrintMeView(fields, lines).Print(isMailForm);
+}
+
+void RegWind::AddOutputOrderFields(FieldList& list) const
+{
+    for (const Field& field : m_outputOrder)
+        if (!list.Find(field.m_tag))
+            list.SetField(field);
+    list.Reorder(m_outputOrder);
+}
+
+// After sending, or instead
+// ---------------------------------------------------------------------------------------
+
+void RegWind::OnRegistered()
+{
+    if (m_pProductList)
+        MarkItemRegistered(m_lists[Headers], *m_pProductList);
+    WritePrivatePrefFile({ L"SRNM" });
+    DeleteReminder(GetReminder().m_name);
+    if (m_settings.m_cleanup & RegSettings::AfterSending)
+        Uninstall();
+}
+
+// The fields with these tags go into a file of another program, if the command line names one.
+void RegWind::WritePrivatePrefFile(const std::vector<std::wstring>& tags) const
+{
+    const std::wstring path = m_lists[Headers].GetValue("pvPR");
+    if (path.empty())
+        return;
+    FieldList fields;
+    for (const std::wstring& tag : tags)
+        fields.SetField(FourCharCode(tag), m_lists[SetFields].GetValue(FourCharCode(tag)));
+    std::wstring text;
+    fields.WriteTagged(text, L'\r');
+    WritePrefFile(path, text);
+}
+
+ReminderShortcut RegWind::GetReminder() const
+{
+    ReminderShortcut reminder{ m_settings.m_reminderTitle, m_parameterText, m_settings.m_productNameTag };
+    SubstituteFieldsInPlace(reminder.m_name, false);
+    return reminder;
+}
+
+// False: the user registers after all.
+bool RegWind::OnCancelRegistration(bool isReminderOnly)
+{
+    SetupProductKey();
+    const int chosenTemplate = m_settings.m_reminderDialog;
+    CancelRegMgr dialog(chosenTemplate ? chosenTemplate : CancelRegMgr::DefaultTemplate, Handle(),
+                        GetReminder(), m_settings.m_reminderDays);
+    if (m_statusLetter)
+        dialog.SetStatusLetter(m_statusLetter);
+    if (isReminderOnly)
+        dialog.HideCancel();
+    const CancelRegMgr::Outcome outcome = dialog.Ask();
+    if (outcome == CancelRegMgr::Outcome::Exit && (m_settings.m_cleanup & RegSettings::AfterRefusal))
+        Uninstall();
+    return outcome != CancelRegMgr::Outcome::RegisterNow;
+}
+
+void RegWind::Uninstall()
+{
+    RemoveProgram();
+    DeleteRegistryKeys();
+    if (m_settings.m_cleanup & RegSettings::WithDataFile)
+        PurgeDataFile(m_dataFileName);
+}

@@ -1,0 +1,109 @@
+#include "registration/wizard/Reminder.h"
+
+#include "appkit/Files.h"
+#include "appkit/Registry.h"
+#include "appkit/Text.h"
+#include "registration/fields/GVCommandLineInfo.h"
+#include "registration/fields/GVStrStream.h"
+#include "registration/fields/LangCode.h"
+#include "registration/fields/ProductKey.h"
+#include "registration/fields/RegStatus.h"
+#include "registration/fields/WizardNames.h"
+#include "registration/survey/Versions.h"
+
+#include <algorithm>
+#include <ctime>
+#include <shlobj.h>
+
+unsigned g_reminderFlags = ReminderFlag::DueTime | ReminderFlag::Shortcut;
+
+namespace
+{
+constexpr wchar_t DueTimeValue[] = L"RemindTime";
+
+std::int64_t GetDelayMinutes(int days)
+{
+    GVStrStream numbers(
+        RegistryKey::Open(HKEY_CURRENT_USER, WizardKey).GetString(L"TestVals").value_or(std::wstring()));
+    numbers.ReadNumber();
+    numbers.ReadNumber();
+    const int testMinutes = numbers.ReadNumber();
+    return testMinutes > 0 ? testMinutes : std::int64_t(days) * 24 * 60;
+}
+
+// Empty when the user has no Startup folder.
+std::wstring GetShortcutPath(std::wstring name)
+{
+    wchar_t folder[MAX_PATH];
+    if (SHGetFolderPathW(nullptr, CSIDL_STARTUP, nullptr, SHGFP_TYPE_CURRENT, folder) != S_OK)
+        return {};
+    constexpr std::wstring_view refused = L"\\/:*?\"<>|"; // in file names
+    std::ranges::replace_if(
+        name, [&](wchar_t c) { return refused.find(c) != refused.npos; }, L'_');
+    return std::wstring(folder) + L'\\' + name + L".lnk";
+}
+
+std::wstring GetArguments(const ReminderShortcut& shortcut)
+{
+    std::wstring arguments = L"/remind";
+    if (const std::wstring language = GetInterfaceLanguage().Text(); !language.empty())
+        arguments += L" /language=" + language;
+    if (!shortcut.m_parameters.empty())
+        arguments += L' ' + shortcut.m_parameters;
+    const std::wstring product = L'/' + shortcut.m_productTag.Text() + L'=';
+    if (arguments.find(product) == arguments.npos)
+        arguments += L' ' + product + QuoteArgument(GetRegisteredProduct().m_name);
+    return arguments;
+}
+
+std::wstring LinkText(const IShellLinkW&, const std::wstring& text)
+{
+    return text;
+}
+
+std::string LinkText(const IShellLinkA&, const std::wstring& text)
+{
+    return Narrow(text);
+}
+
+template<class Link>
+void SaveShortcut(const std::wstring& path, const std::wstring& arguments)
+{
+    CoInitialize(nullptr);
+    Link* link = nullptr;
+    if (FAILED(CoCreateInstance(CLSID_ShellLink, nullptr, CLSCTX_INPROC_SERVER, __uuidof(Link),
+                                reinterpret_cast<void**>(&link))))
+        return;
+    link->SetPath(LinkText(*link, ProgramPath()).c_str());
+    link->SetArguments(LinkText(*link, arguments).c_str());
+    IPersistFile* file = nullptr;
+    if (SUCCEEDED(link->QueryInterface(IID_IPersistFile, reinterpret_cast<void**>(&file))))
+    {
+        file->Save(path.c_str(), TRUE);
+        file->Release();
+    }
+    link->Release();
+}
+}
+
+void RemindLater(const ReminderShortcut& shortcut, int days)
+{
+    if (g_reminderFlags & ReminderFlag::Shortcut)
+        if (const std::wstring path = GetShortcutPath(shortcut.m_name); !path.empty())
+            (IsWin9xPlatform() ? SaveShortcut<IShellLinkA>
+                               : SaveShortcut<IShellLinkW>)(path, GetArguments(shortcut));
+    if (g_reminderFlags & ReminderFlag::DueTime)
+    {
+        const std::int64_t due = std::time(nullptr) + GetDelayMinutes(days) * 60;
+        GetRegisteredProduct().m_key.SetValue(
+            DueTimeValue, { REG_QWORD, { reinterpret_cast<const char*>(&due), sizeof due } });
+    }
+    WriteRegStatus(L'L');
+}
+
+void DeleteReminder(const std::wstring& shortcutName)
+{
+    if (const std::wstring path = GetShortcutPath(shortcutName); !path.empty())
+        DeleteFileW(path.c_str());
+    GetRegisteredProduct().m_key.DeleteValue(DueTimeValue);
+}

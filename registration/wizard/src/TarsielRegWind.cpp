@@ -1,0 +1,119 @@
+#include "registration/wizard/TarsielRegWind.h"
+
+#include "registration/controls/GVControl.h"
+#include "registration/controls/GVRegPage.h"
+#include "registration/controls/StatusDialog.h"
+#include "registration/fields/StringTables.h"
+#include "registration/transport/Servers.h"
+#include "registration/wizard/Backgrounder.h"
+
+namespace
+{
+constexpr int LogInCommand = 2050;
+constexpr int CreateAccountCommand = 2051;
+
+constexpr FourCharCode RegisterPage = "-RRG";
+constexpr FourCharCode RegisterButton = "-RGN";
+}
+
+// The start page is chosen later, and nobody can register before he has logged in.
+void TarsielRegWind::ScriptFinished()
+{
+    EnableChild(RegisterButton, false);
+}
+
+void TarsielRegWind::ExcludeFields(FieldList& list) const
+{
+    for (const FourCharCode tag : { FourCharCode("PASS"), FourCharCode("PASV") })
+        list.Remove(tag);
+}
+
+void TarsielRegWind::Notify(GVWind& sender, int code, LPARAM argument)
+{
+    if (code == LogInCommand)
+        LogIn();
+    else if (code == CreateAccountCommand)
+        CreateAccount();
+    else
+        RegWind::Notify(sender, code, argument);
+}
+
+void TarsielRegWind::LogIn()
+{
+    const FieldList account = AskService(
+        [this](HubwellClient& client)
+        {
+            client.ShowStatus(5);
+            const FieldList fields = MergedFields();
+            return client.GetUserInfo(fields.GetValue("EMAL"), fields.GetValue("PASS"));
+        },
+        6);
+    if (account.IsEmpty())
+        return;
+
+    for (const Field& field : account)
+        StoreField(field.m_tag, field.m_value);
+    if (GVWind* const birthDate = CurrentPage()->FindByTag("BDOB"))
+        birthDate->SetTextAndRedraw(account.GetValue("BDOB"));
+    RefreshSubstitutedTexts(*CurrentPage());
+    ShowChild("-NCL", true);
+    for (const FourCharCode tag :
+         { FourCharCode("EMAL"), FourCharCode("PASS"), FourCharCode("-LGI"), FourCharCode("-NAC") })
+        EnableChild(tag, false);
+    if (auto* const button = dynamic_cast<GVControl*>(CurrentPage()->FindByTag(RegisterButton)))
+    {
+        button->Enable(true);
+        button->FocusAndSelect(0, 0);
+        CurrentPage()->SetDefaultButton(*button);
+    }
+    GoToPageByTag(RegisterPage);
+}
+
+void TarsielRegWind::CreateAccount()
+{
+    const FieldList account = AskService(
+        [this](HubwellClient& client)
+        {
+            client.ShowStatus(16);
+            return client.CreateUser(MergedFields());
+        },
+        17);
+    if (account.IsEmpty())
+        return;
+    StoreField("HBID", account.GetValue("HBID"));
+    GoToPageByTag(RegisterPage);
+}
+
+// The account's fields. Empty when there is none: the user knows by then.
+FieldList TarsielRegWind::AskService(const std::function<FieldList(HubwellClient&)>& ask, int successStatus)
+{
+    if (!SavePage(true))
+        return {};
+    FieldList answer;
+    bool isFound;
+    {
+        StatusDialog status(Handle());
+        HubwellClient client(&status.GetStatusText(), GetServers().m_accounts);
+        if (client.Connect())
+            answer = ask(client);
+        isFound = answer.GetCount() > 1 || !answer.GetValue("HBID").empty();
+        if (isFound)
+        {
+            client.ShowStatus(successStatus);
+            client.ShowStatus(7);
+            client.ShowStatus(L"");
+        }
+        else
+            client.ShowStatus(8);
+    }
+    if (isFound)
+        return answer;
+    if (!g_isCancelled)
+    {
+        const Field* const error = answer.Find("EROR");
+        const std::wstring text =
+            ExpandText(HubwellClient::GetText(12), { error ? error->m_value : HubwellClient::GetText(13) });
+        MessageBoxW(Handle(), text.c_str(), HubwellClient::GetText(9).c_str(), MB_ICONERROR);
+    }
+    return {};
+}

@@ -1,0 +1,109 @@
+#include "registration/wizard/Uninstall.h"
+
+#include "appkit/Files.h"
+#include "appkit/Text.h"
+#include "registration/fields/ProductKey.h"
+#include "registration/fields/RegFile.h"
+#include "registration/fields/WizardNames.h"
+#include "registration/survey/Versions.h"
+
+#include <windows.h>
+
+namespace
+{
+void ScheduleSelfDelete()
+{
+    const std::wstring program = ProgramPath();
+    if (!IsWin9xPlatform())
+    {
+        MoveFileExW(program.c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT);
+        return;
+    }
+    wchar_t folder[MAX_PATH] = L"";
+    wchar_t shortPath[MAX_PATH] = L"";
+    GetWindowsDirectoryW(folder, MAX_PATH);
+    GetShortPathNameW(program.c_str(), shortPath, MAX_PATH);
+    const std::wstring wininit = std::wstring(folder) + L"\\WININIT.INI";
+    WriteWholeFile(wininit,
+                   AddFileToDelete(ReadWholeFile(wininit).value_or(std::string()), Narrow(shortPath)));
+}
+
+// The path without its last part; empty when it has only one.
+std::wstring ParentPath(const std::wstring& path)
+{
+    const std::size_t end = path.rfind(L'\\');
+    return end == path.npos ? L"" : path.substr(0, end);
+}
+}
+
+void RemoveProgram()
+{
+    ScheduleSelfDelete();
+    DeleteUpdateFolder(GetRegisteredProduct().m_key.GetString(UpdatesValue).value_or(std::wstring()));
+}
+
+void DeleteUpdateFolder(std::wstring folder)
+{
+    if (folder.find(std::wstring(L"\\") + WizardFolder) == folder.npos)
+        return;
+    WIN32_FIND_DATAW file;
+    const HANDLE search = FindFirstFileW((folder + L"\\*").c_str(), &file);
+    if (search != INVALID_HANDLE_VALUE)
+    {
+        do
+            DeleteFileW((folder + L'\\' + file.cFileName).c_str()); // fails for folders
+        while (FindNextFileW(search, &file));
+        FindClose(search);
+    }
+    for (; RemoveDirectoryW(folder.c_str()); folder = ParentPath(folder))
+        if (folder.ends_with(L"\\Trellwick"))
+            return;
+}
+
+void DeleteRegistryKeys()
+{
+    RegisteredProduct& product = GetRegisteredProduct();
+    product.m_key = {};
+    RegDeleteTreeW(HKEY_CURRENT_USER, product.m_keyPath.c_str());
+    for (std::wstring path = ParentPath(product.m_keyPath); !ParentPath(path).empty();
+         path = ParentPath(path))
+        if (!RegistryKey::Open(HKEY_CURRENT_USER, path).IsEmpty() ||
+            RegDeleteKeyW(HKEY_CURRENT_USER, path.c_str()) != ERROR_SUCCESS)
+            return;
+}
+
+void PurgeDataFile(const std::wstring& fileName)
+{
+    RegFile file(fileName);
+    file.ReadExistingFields();
+    file.GetPrefsList(GetRegisteredProduct().m_manufacturer, GetRegisteredProduct().m_product);
+    if (file.CountProductLists() < 2)
+        DeleteFileW(file.GetPath().c_str());
+}
+
+std::string AddFileToDelete(const std::string& wininit, const std::string& shortPath)
+{
+    const std::string entry = "NUL=" + shortPath + "\r\n";
+    // Behind the last entry of the section, which ends at an empty line or at the next section.
+    std::size_t insertion = std::string::npos;
+    for (std::size_t start = 0; start < wininit.size();)
+    {
+        const std::size_t end = std::min(wininit.find('\n', start), wininit.size());
+        std::string_view line(wininit.data() + start, end - start);
+        if (line.ends_with('\r'))
+            line.remove_suffix(1);
+        start = end + 1;
+        if (insertion == std::string::npos)
+            insertion = line == "[rename]" ? start : insertion;
+        else if (line.empty() || line.starts_with('['))
+            break;
+        else
+            insertion = start;
+    }
+    std::string changed = wininit;
+    if (!changed.empty() && !changed.ends_with('\n'))
+        changed += "\r\n";
+    if (insertion == std::string::npos)
+        return changed + "[rename]\r\n" + entry;
+    return changed.insert(std::min(insertion, changed.size()), entry);
+}
