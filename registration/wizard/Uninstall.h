@@ -21,4 +21,4 @@ void DeleteUpdateFolder(std::wstring folder);
 
 // The file "WININIT.INI" of Windows 95, 98 and Me, which names the files that go at the next start, with one
 // more.
-std::string AddFileToDelete(const std::string& wininit, const std::string& shortPath);
+std::string AddFileToDelete(std::string wininit, const std::string& shortPath);

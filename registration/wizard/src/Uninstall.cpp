@@ -81,29 +81,28 @@ void PurgeDataFile(const std::wstring& fileName)
         DeleteFileW(file.GetPath().c_str());
 }
 
-std::string AddFileToDelete(const std::string& wininit, const std::string& shortPath)
+std::string AddFileToDelete(std::string wininit, const std::string& shortPath)
 {
-    const std::string entry = "NUL=" + shortPath + "\r\n";
+    if (!wininit.empty() && !wininit.ends_with('\n'))
+        wininit += "\r\n";
     // Behind the last entry of the section, which ends at an empty line or at the next section.
     std::size_t insertion = std::string::npos;
     for (std::size_t start = 0; start < wininit.size();)
     {
-        const std::size_t end = std::min(wininit.find('\n', start), wininit.size());
+        const std::size_t end = wininit.find('\n', start);
         std::string_view line(wininit.data() + start, end - start);
         if (line.ends_with('\r'))
             line.remove_suffix(1);
-        start = end + 1;
-        if (insertion == std::string::npos)
-            insertion = line == "[rename]" ? start : insertion;
-        else if (line.empty() || line.starts_with('['))
+        if (insertion != std::string::npos && (line.empty() || line.starts_with('[')))
             break;
-        else
+        start = end + 1;
+        if (insertion != std::string::npos || line == "[rename]")
             insertion = start;
     }
-    std::string changed = wininit;
-    if (!changed.empty() && !changed.ends_with('\n'))
-        changed += "\r\n";
     if (insertion == std::string::npos)
-        return changed + "[rename]\r\n" + entry;
-    return changed.insert(std::min(insertion, changed.size()), entry);
+    {
+        wininit += "[rename]\r\n";
+        insertion = wininit.size();
+    }
+    return wininit.insert(insertion, "NUL=" + shortPath + "\r\n");
 }
