@@ -6,10 +6,14 @@ program=${1:-thornmere}
 [ $# -gt 0 ] && shift
 case $program in
     thornmere) target=Thornmere ;;
+    joinwell)
+        target=Joinwell
+        [ $# -gt 0 ] || set -- /PRNM=Thornmere /WHPR=Thornmere # as its shortcut does
+        ;;
     setup) target=OrvoSetup ;;
     autorun) target=autorun ;;
     *)
-        echo "usage: ./run.sh [thornmere|setup|autorun]" >&2
+        echo "usage: ./run.sh [thornmere|joinwell|setup|autorun]" >&2
         exit 2
         ;;
 esac
