@@ -42,6 +42,8 @@ struct GameSettings
 
     void SetDefaults();
     void Apply();
+    // For a block out of a file: what no menu can have set gets its default.
+    void Repair();
     void ApplyAndSave(); // writes the save file when something changed
     bool IsChangedSinceSave() const;
 

@@ -2,6 +2,8 @@
 
 #include <cstddef>
 
+struct GameSettings;
+
 constexpr std::size_t MaxSavePath = 260; // wide characters, with the NUL
 
 // The player's progress, in one file of the user's folder. The file is written while the game goes on. Main
@@ -25,6 +27,7 @@ public:
     static void PrimeCaches();
     // The settings block as it is now, without writing; also what counts as last saved.
     static void CopySettings();
+    static const GameSettings& GetSavedSettings();
 
     // A challenge plays on a copy, which is taken back afterwards.
     static void SnapshotCache();

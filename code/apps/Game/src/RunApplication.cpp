@@ -144,7 +144,6 @@ int RunApplication()
     MainInit();
     Input::InitKeyboard(Gfx::GetWindow());
     Input::InitMouse(Gfx::GetWindow());
-    Input::InitDefaults();
     PlayerStats::Reset();
     AppStateStack::Push(AppStates::LoadAudioData);
 

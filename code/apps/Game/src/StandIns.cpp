@@ -14,53 +14,6 @@
 
 #include <cstring>
 
-GameSettings g_gameSettings;
-
-void GameSettings::SetDefaults() {}
-void GameSettings::Apply() {}
-void GameSettings::ApplyAndSave() {}
-bool GameSettings::IsChangedSinceSave() const
-{
-    return false;
-}
-void GameSettings::UpdateAimAssistFlags() {}
-void GameSettings::StepAimAssistLevel(int) {}
-int GameSettings::GetDifficulty() const
-{
-    return m_difficulty;
-}
-void GameSettings::SetDifficulty(int difficulty)
-{
-    m_difficulty = difficulty;
-}
-void GameSettings::ApplyToPlayer() {}
-bool GameSettings::GetAimAssistSwitch2() const
-{
-    return m_aimAssist2;
-}
-bool GameSettings::GetAimAssistSwitch3() const
-{
-    return m_aimAssist3;
-}
-bool GameSettings::MarkPickupFound(const char*)
-{
-    return false;
-}
-bool GameSettings::IsPickupFound(const char*) const
-{
-    return false;
-}
-bool GameSettings::AddUnlockedKey(std::uint32_t)
-{
-    return false;
-}
-bool GameSettings::RecordChallengeResult(int, std::int32_t)
-{
-    return false;
-}
-void GameSettings::CopyKeysFromInput() {}
-void GameSettings::CaptureBrightnessAndKeys() {}
-
 void OnlineFlow::Init() {}
 void OnlineFlow::Shutdown() {}
 void OnlineFlow::Update() {}

@@ -267,6 +267,7 @@ void MainInit()
     EventSys::Init();
     MusicConductor::Init();
 
+    Input::InitDefaults(); // its keys are those of the first settings
     Input::UpdatePads();
     SetDefaultCamera();
     g_realTimeClock.Resume();

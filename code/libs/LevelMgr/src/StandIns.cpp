@@ -1,5 +1,6 @@
 // Bodies for what others call already, until level loading and the save file are here. A location is a name
 // without anything in it; nothing is saved.
+#include "Game/GameSettings.h"
 #include "LevelMgr/LevelMgr.h"
 #include "LevelMgr/SaveMgr.h"
 
@@ -116,6 +117,10 @@ void SaveMgr::CacheCSTData(bool) {}
 void SaveMgr::CacheSettingsData(bool) {}
 void SaveMgr::PrimeCaches() {}
 void SaveMgr::CopySettings() {}
+const GameSettings& SaveMgr::GetSavedSettings()
+{
+    return g_gameSettings;
+}
 void SaveMgr::SnapshotCache() {}
 bool SaveMgr::RestoreFromCache()
 {
