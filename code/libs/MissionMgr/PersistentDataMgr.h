@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 // The variables of the missions that the save file keeps, in chunks of one mission each.
@@ -12,5 +13,5 @@ public:
     static std::uint32_t GetSaveSize(); // in bytes
     static int GetChunkCount();
     static void SaveChunks(void* buffer);
-    static bool LoadChunks(const void* buffer, int count); // false for damaged data
+    static bool LoadChunks(const void* buffer, int count, std::size_t size); // false for damaged data
 };

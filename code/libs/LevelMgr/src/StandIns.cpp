@@ -1,8 +1,6 @@
-// Bodies for what others call already, until level loading and the save file are here. A location is a name
-// without anything in it; nothing is saved.
-#include "Game/GameSettings.h"
+// Bodies for what others call already, until level loading is here. A location is a name without anything in
+// it.
 #include "LevelMgr/LevelMgr.h"
-#include "LevelMgr/SaveMgr.h"
 
 #include "GameDB/NamedData.h"
 #include "GameSys/EntityFactory.h"
@@ -100,64 +98,3 @@ void LevelMgr::OnCreationDataLoaded(GDBResType, const char*, void*, int) {}
 void LevelMgr::OnCreationDataUnloaded(GDBResType, const char*, void*, int) {}
 void LevelMgr::OnFileLoaded(GDBResType, const char*, void*, int) {}
 void LevelMgr::OnFileUnloaded(GDBResType, const char*, void*, int) {}
-
-bool SaveMgr::MakeSavePath(const wchar_t*, wchar_t*, wchar_t*)
-{
-    return false;
-}
-void SaveMgr::Init() {}
-void SaveMgr::Update() {}
-void SaveMgr::Shutdown() {}
-bool SaveMgr::IsBusy()
-{
-    return false;
-}
-void SaveMgr::CachePersistentData(bool) {}
-void SaveMgr::CacheCSTData(bool) {}
-void SaveMgr::CacheSettingsData(bool) {}
-void SaveMgr::PrimeCaches() {}
-void SaveMgr::CopySettings() {}
-const GameSettings& SaveMgr::GetSavedSettings()
-{
-    return g_gameSettings;
-}
-void SaveMgr::SnapshotCache() {}
-bool SaveMgr::RestoreFromCache()
-{
-    return false;
-}
-bool SaveMgr::ReadSaveFile()
-{
-    return false;
-}
-bool SaveMgr::RestoreFromSave()
-{
-    return false;
-}
-bool SaveMgr::HasSave()
-{
-    return false;
-}
-const char* SaveMgr::GetSavedLocation()
-{
-    return "";
-}
-const char* SaveMgr::GetSavedMission()
-{
-    return "";
-}
-const char* SaveMgr::GetSavedStoryNode()
-{
-    return "";
-}
-bool SaveMgr::IsSaveOff()
-{
-    return false;
-}
-void SaveMgr::ClearSaveOff() {}
-bool SaveMgr::IsSaveDamaged()
-{
-    return false;
-}
-void SaveMgr::ClearSaveDamaged() {}
-void SaveMgr::DeclineSaving() {}

@@ -104,7 +104,7 @@ int PersistentDataMgr::GetChunkCount()
     return 0;
 }
 void PersistentDataMgr::SaveChunks(void*) {}
-bool PersistentDataMgr::LoadChunks(const void*, int count)
+bool PersistentDataMgr::LoadChunks(const void*, int count, std::size_t)
 {
     return count == 0;
 }
