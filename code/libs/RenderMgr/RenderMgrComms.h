@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 
 struct GfxTexture;
 
@@ -12,19 +13,21 @@ class RenderMgrComms
 {
 public:
     static void Init();
-    static void Term();
+    static void Shutdown();
 
     // From the level data in force; "globalParameters.txt" stands in for a location without any.
     static void LoadLocationRenderInfos();
     // Blends to the set of that name (GameDB::GetNameId), -1 for the default one.
     static void SetCurentRenderInfo(std::int32_t id, float blendSeconds);
     static std::int32_t GetCurrentRenderInfo();
-    // Once a frame; microseconds of the game clock, then of the unscaled one. False when no blend runs.
-    static bool UpdateBlend(std::uint64_t now, std::uint64_t second);
+    // Once a frame; microseconds of the game clock. False when no blend runs.
+    static bool UpdateBlend(std::uint64_t now);
 
     // The front end's sets, which apply at once.
     static void LoadRenderParameters(std::size_t length, const char* text);
 
-    // The location's own table of colours, or null.
+    // A texture of the current parameters, or null.
     static GfxTexture* GetTextureParam(const char* name);
+    // The distances at which effects change to their next level of detail; at most 16.
+    static std::span<const float> GetEffectLODs();
 };

@@ -17,7 +17,7 @@ enum RenderTargetSlot : std::int32_t
     RT_NORMALS = 5, // these three while the lights have a pass of their own
     RT_LIGHT_DEPTH = 6,
     RT_LIGHT = 7,
-    RT_REFRACTION = 8, // 512 x 512, as the next
+    RT_REFRACTION = 8, // 512 x 512, as the next one
     RT_REFLECTION = 9,
     RT_FULL_A = 10, // for screen effects, which read one and write the other
     RT_FULL_B = 11,
@@ -60,9 +60,6 @@ public:
     // The scene's image, for the screen effects.
     static RenderTargetSlot GetSceneSlot() { return IsMultisampled() ? RT_SCENE_RESOLVED : RT_SCENE; }
 
-    // While the game runs, for quality settings; nothing may be drawn meanwhile.
-    static void CreateShadowMap();
-    static void ReleaseShadowMap();
-    static void CreateLabTargets();
-    static void ReleaseLabTargets();
+    // Makes and frees those that a frame may do without, between two frames: nothing may be drawn meanwhile.
+    static void SetOptionalTargets(bool shadowMap, bool lights);
 };

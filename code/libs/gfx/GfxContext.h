@@ -99,6 +99,7 @@ const GfxContext& GetContext();
 // given size if that is smaller. Fatal when the registry is full.
 std::int32_t RegisterShaderConst(const char* name, GfxParamKind kind, std::uint32_t size,
                                  bool shrink = false);
+std::int32_t FindShaderConst(const char* name); // -1 when no shader has it
 const GfxParamInfo& GetParamInfo(std::int32_t id);
 const char* GetParamName(std::int32_t id);
 

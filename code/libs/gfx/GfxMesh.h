@@ -96,7 +96,7 @@ struct GfxMesh
     GfxVB m_streams[GfxContext::MaxStreams];
     std::uint32_t m_unused216;
     GfxIB m_indices;
-    Ptr32<void> m_pAuxiliary; // freed with the mesh
+    std::uint32_t m_unused244;
     Matrix44 m_local;
     std::int32_t m_bone; // of the caller's palette, which then places the mesh; -1: none
     Ptr32<GfxMeshPrimGroup> m_pGroups;
@@ -132,20 +132,19 @@ struct GfxMesh
 
 private:
     friend struct GfxMeshSet;
-    struct DrawState;
+    struct GroupState;
 
     void CreateBuffers(MemHeapId heap);
-    void Bind();
-    void BindMaterial(const GfxMeshPrimGroup& group, GfxMtl* materials, const DrawState& state,
-                      std::int32_t shaderLOD);
-    void BindPalette(const GfxMeshPrimGroup& group, DrawState& state) const;
+    void Bind(const Matrix44* view);
+    void BindMaterial(const GfxMeshPrimGroup& group, const GroupState& state) const;
+    void BindPalette(const GfxMeshPrimGroup& group, GroupState& state) const;
 };
 static_assert(sizeof(GfxMesh) == 0x184);
 static_assert(offsetof(GfxMesh, m_vertexCount) == 0x74);
 static_assert(offsetof(GfxMesh, m_materialCount) == 0x80);
 static_assert(offsetof(GfxMesh, m_streams) == 0x9C);
 static_assert(offsetof(GfxMesh, m_indices) == 0xDC);
-static_assert(offsetof(GfxMesh, m_pAuxiliary) == 0xF4);
+static_assert(offsetof(GfxMesh, m_local) == 0xF8);
 static_assert(offsetof(GfxMesh, m_bone) == 0x138);
 static_assert(offsetof(GfxMesh, m_pBoneRemap) == 0x14C);
 static_assert(offsetof(GfxMesh, m_sortGroup) == 0x160);

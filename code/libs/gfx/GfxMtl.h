@@ -15,7 +15,7 @@ struct GfxShaderSet;
 // The value of a shader parameter or render state.
 struct GfxMtlConst
 {
-    std::int32_t m_param; // in stored materials the parameter's name, until they are resolved
+    std::int32_t m_param; // in stored materials the parameter's name, until they are resolved; -1: none
     GfxParamKind m_kind;
     std::uint32_t m_fromMaterial;
     std::uint32_t m_size; // in words of 4 bytes
@@ -56,10 +56,7 @@ struct GfxMtl
     std::uint64_t Apply(std::uint64_t stateMask) const;
 
 private:
-    void TranslateRenderState(GfxMtlConst& entry);
     void CompleteParams(const GfxShader& shader);
-    GfxMtlConst& AddConst();
-    GfxSamplerEntry& AddSampler();
     bool HasParam(std::int32_t param) const;
 };
 static_assert(sizeof(GfxMtl) == 2304);

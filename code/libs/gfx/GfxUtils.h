@@ -28,8 +28,9 @@ struct GfxPrimsVertex
     std::uint32_t m_colour; // ARGB
 };
 
-// Closed shapes around the origin, of positions only (vertex format 3), for immediate drawing. The light
-// volumes are drawn with them.
+// Shapes of positions only (vertex format 3), for immediate drawing. Round ones are a little larger than
+// told, so that their flat faces lie outside of what they stand for: the volumes of lights are drawn with
+// them.
 enum GfxShape : std::int32_t
 {
     GFX_SHAPE_BOX,           // edges of 1
@@ -37,9 +38,8 @@ enum GfxShape : std::int32_t
     GFX_SHAPE_FINE_SPHERE,   // the same
     GFX_SHAPE_DISC,          // radius 1, in the plane z = 0
     GFX_SHAPE_CYLINDER_WALL, // radius 1, z from 0 to 1
-    GFX_SHAPE_PYRAMID,       // the square cone
     GFX_SHAPE_CONE,          // from its point in the origin along y to 1, where its diameter is 1
-    GFX_SHAPE_CAPSULE,       // diameter 1, z from -0.5 to 0.5
+    GFX_SHAPE_CAPSULE,       // diameter 1, z from -0.5 to 0.5, with flat ends
     GFX_SHAPE_COUNT,
 };
 
@@ -47,17 +47,6 @@ struct GfxShapeCamera
 {
     Matrix44 m_view;
     Matrix44 m_projection;
-};
-
-// A shape that Render draws with the rest of its set.
-struct GfxShapeRequest
-{
-    GfxVB* m_pVertices;
-    GfxPrimitiveType m_type;
-    Matrix44 m_world;
-    std::uint32_t m_vertexCount;
-    std::uint32_t m_colour;
-    bool m_wireframe;
 };
 
 // A set of debug geometry: filled during one frame, drawn and emptied in the next. Of each kind a set holds
@@ -103,8 +92,8 @@ public:
     void DrawRect2D(float x, float y, float width, float height, std::uint32_t colour);
     void DrawDisc2D(float x, float y, float radius, std::uint32_t colour);
 
-    // A shape that stays where it is until it has been drawn.
-    void AddShape(const GfxShapeRequest& request);
+    // One of the shapes, drawn with the rest of the set.
+    void AddShape(GfxShape shape, const Matrix44& world, std::uint32_t colour, bool wireframe);
 
     // Of the camera that the set is drawn with.
     void SetViewMatrix(const Matrix44& view) { m_view = view; }
@@ -134,6 +123,7 @@ public:
     // The shapes live from the first set's Init until TermShapes.
     static GfxVB* GetShape(GfxShape shape);
     static std::uint32_t GetShapeVertexCount(GfxShape shape);
+    static void InitShapes();
     static void TermShapes();
 
     // With the current shaders: for the plain coloured look select m_pPlainColourVS and m_pColourPS.
@@ -155,20 +145,20 @@ public:
     static void SetColour(std::uint32_t colour);
 
 private:
-    struct Ring
+    struct ShapeRequest
     {
-        GfxPrimsKind m_kind;
-        GfxDB m_vertices;
+        GfxShape m_shape;
+        Matrix44 m_world;
+        std::uint32_t m_colour;
+        bool m_wireframe;
     };
 
     void RenderShapes(const Matrix44& viewProjection);
 
-    PooledList<Ring> m_lstBuffers;
-    PooledList<GfxShapeRequest> m_lstShapes;
-    Ring* m_pRings[GFX_PRIMS_KIND_COUNT];
-    std::uint32_t m_capacity[GFX_PRIMS_KIND_COUNT]; // in vertices
+    GfxDB m_rings[GFX_PRIMS_KIND_COUNT];
+    PooledList<ShapeRequest> m_lstShapes;
     GfxPrimsKind m_openKind;
-    std::uint32_t m_openCount;
+    std::uint32_t m_openCount; // 0 without an open batch
     Matrix44 m_view;
     Matrix44 m_projection;
 };

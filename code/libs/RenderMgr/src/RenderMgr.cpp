@@ -15,10 +15,29 @@ static int s_blankFrames;
 void RenderMgr::Init()
 {
     s_settings = {};
+    ApplyQualitySettings();
+    RenderMgrComms::Init();
+    RenderTechniques::Init();
+    g_debugDraw.Init();
+    g_cameraDebugDraw.Init();
+    RenderLights::CreateStaticPointLights();
+    RenderMgrUtils::Init();
+    RenderMgrGpuTimers::Init();
     SetProjection(1.3089969f, Gfx::GetAspectRatio(), 0.01f, 1000);
     SetCameraMatrix(MatrixIdentity);
 }
-void RenderMgr::Shutdown() {}
+
+void RenderMgr::Shutdown()
+{
+    RenderMgrGpuTimers::Term();
+    RenderMgrUtils::Term();
+    RenderLights::DestroyStaticPointLights();
+    RenderMgrComms::Shutdown();
+    g_debugDraw.Term();
+    g_cameraDebugDraw.Term();
+    GfxUtils::TermShapes();
+}
+
 void RenderMgr::StartRenderThread() {}
 void RenderMgr::StopRenderThread() {}
 
@@ -59,7 +78,14 @@ RenderFrameData& RenderMgr::GetDrawFrame()
 
 void RenderMgr::UpdateFrame(std::uint64_t gameTime, std::uint64_t unscaledTime)
 {
+    RenderMgrComms::UpdateBlend(gameTime);
     VfxMgr::Update(gameTime, unscaledTime, nullptr);
+    for (GfxUtilsTripleBuffer* buffer : { &g_debugDraw, &g_cameraDebugDraw })
+    {
+        buffer->SetViewMatrix(s_camera.m_view);
+        buffer->SetProjectionMatrix(s_camera.m_projection);
+    }
+    RenderResources::CountDownReleasedModels();
 }
 
 void RenderMgr::EndFrame()
@@ -68,6 +94,7 @@ void RenderMgr::EndFrame()
     frameParity ^= 1;
     Gfx::PumpMessages();
     Gfx::CheckDevice();
+    RenderTargets::SetOptionalTargets(s_settings.m_shadows, s_settings.m_lab);
     if (s_settings.m_renderWorld)
         VfxMgr::Kick();
     else
@@ -77,6 +104,8 @@ void RenderMgr::EndFrame()
     Gfx::BeginFrame(true);
     if (s_blankFrames > 0)
         --s_blankFrames;
+    g_debugDraw.GetDrawSet().Render();
+    g_cameraDebugDraw.GetDrawSet().Render();
     Gfx::EndFrame();
 }
 

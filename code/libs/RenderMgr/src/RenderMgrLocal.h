@@ -114,7 +114,6 @@ namespace RenderTechniques
 {
 void Init();
 std::int32_t Get(std::int32_t viewMode, bool lab); // "Unsupported" beyond the last mode
-const char* GetName(std::int32_t viewMode, bool lab);
 void SetSceneConstants(const RenderSettings& settings);
 }
 

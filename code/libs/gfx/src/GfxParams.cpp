@@ -83,6 +83,12 @@ std::int32_t Gfx::RegisterShaderConst(const char* name, GfxParamKind kind, std::
     return id;
 }
 
+std::int32_t Gfx::FindShaderConst(const char* name)
+{
+    SysLock lock(GetLock());
+    return s_names.Find(name);
+}
+
 const GfxParamInfo& Gfx::GetParamInfo(std::int32_t id)
 {
     return s_infos[id];
