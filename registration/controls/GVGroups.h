@@ -21,7 +21,6 @@ public:
 class GVBasicGroup : public GVBasicWindow
 {
 public:
-    static constexpr unsigned SelectsFirst = 0x1;  // EndGroup selects the first member
     static constexpr unsigned IsHidden = 0x20000;  // at first
     static constexpr unsigned IsNoStop = 0x800000; // Tab passes by it
 
@@ -34,24 +33,36 @@ public:
     std::wstring GetValue() const override { return {}; }
 
 protected:
-    void SelectFirst();
+    // The controls in it that have a state; captions and the like are none.
+    std::vector<GVControl*> GetMembers() const;
+};
 
-    // Moves the focus for Notification::FocusBefore and FocusBehind. False for any other code.
-    bool PassFocus(int code);
+// A group whose members depend on each other. The focus enters it at the member that is on, or the first.
+class GVMemberGroup : public GVBasicGroup
+{
+public:
+    static constexpr unsigned SelectsFirst = 0x1; // EndGroup selects the first member
+
+    using GVBasicGroup::GVBasicGroup;
+
+    void EndGroup() override;
+    void Notify(GVWind& sender, int code, LPARAM argument) override;
+
+protected:
+    virtual void OnMemberChanged(GVControl& member, bool isOn) = 0;
+    LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 };
 
 // CHECKGROUP: check boxes of which some number must be checked, and no more than another.
-class GVChkGroupWindow : public GVBasicGroup
+class GVChkGroupWindow : public GVMemberGroup
 {
 public:
     GVChkGroupWindow(GVStrStream& stream, GVWind& parent);
 
-    void EndGroup() override { SelectFirst(); }
-    void Notify(GVWind& sender, int code, LPARAM argument) override;
     bool Validate() override;
 
 protected:
-    LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void OnMemberChanged(GVControl& member, bool isOn) override;
 
 private:
     int CountChecked() const;
@@ -61,25 +72,23 @@ private:
 };
 
 // GROUP: radio buttons, whose choice is the group's value.
-class GVGroupWindow : public GVBasicGroup
+class GVGroupWindow : public GVMemberGroup
 {
 public:
     static constexpr unsigned HasTagAsValue = 0x4; // the selected member's tag is the value, not its text
 
-    using GVBasicGroup::GVBasicGroup;
+    using GVMemberGroup::GVMemberGroup;
 
     GVControl* GetSelected() const { return m_pSelected; } // null: none
     int GetSelectedIndex() const;                          // among the members, -1: none
 
-    void EndGroup() override { SelectFirst(); }
-    void Notify(GVWind& sender, int code, LPARAM argument) override;
     void SetTextAndRedraw(const std::wstring& text) override;
     std::wstring GetValue() const override;
     ValueAndAlt GetValueAndAlt() override;
     bool Validate() override;
 
 protected:
-    LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void OnMemberChanged(GVControl& member, bool isOn) override;
 
 private:
     GVControl* m_pSelected = nullptr;

@@ -71,6 +71,7 @@ public:
 
     void Clear() override {}
     void ApplyFont(const GVFont* font) override;
+    void RefreshColours() override { RefreshTextColour(); }
 
 protected:
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;

@@ -32,26 +32,51 @@ GVBasicGroup::GVBasicGroup(GVStrStream& stream, GVWind& parent) : GVBasicWindow(
         Show(false);
 }
 
-void GVBasicGroup::SelectFirst()
+std::vector<GVControl*> GVBasicGroup::GetMembers() const
 {
-    const auto first =
-        std::ranges::find_if(GetChildren(), [](GVWind* child) { return dynamic_cast<GVControl*>(child); });
-    if ((GetFlags() & SelectsFirst) && first != GetChildren().end())
-        (*first)->SetTextAndRedraw(L"1");
+    std::vector<GVControl*> members;
+    for (GVWind* child : GetChildren())
+    {
+        if (auto* const member = dynamic_cast<GVControl*>(child))
+            members.push_back(member);
+    }
+    return members;
 }
 
-bool GVBasicGroup::PassFocus(int code)
+void GVMemberGroup::EndGroup()
 {
-    if (code != Notification::FocusBefore && code != Notification::FocusBehind)
-        return false;
-    const HWND next =
-        GetNextDlgTabItem(GetParent()->GetHandle(), GetHandle(), code == Notification::FocusBefore);
-    if (next && next != GetHandle())
-        SetFocus(next);
-    return true;
+    const std::vector<GVControl*> members = GetMembers();
+    if ((GetFlags() & SelectsFirst) && !members.empty())
+        members.front()->SetTextAndRedraw(L"1");
 }
 
-GVChkGroupWindow::GVChkGroupWindow(GVStrStream& stream, GVWind& parent) : GVBasicGroup(stream, parent)
+void GVMemberGroup::Notify(GVWind& sender, int code, LPARAM argument)
+{
+    if (code == Notification::FocusBefore || code == Notification::FocusBehind)
+    {
+        const HWND next =
+            GetNextDlgTabItem(GetParent()->GetHandle(), GetHandle(), code == Notification::FocusBefore);
+        if (next && next != GetHandle())
+            SetFocus(next);
+    }
+    else if (code != Notification::StateChanged)
+        GVBasicGroup::Notify(sender, code, argument);
+    else if (auto* const member = dynamic_cast<GVControl*>(&sender))
+        OnMemberChanged(*member, argument);
+}
+
+LRESULT GVMemberGroup::OnMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    const std::vector<GVControl*> members = message == WM_SETFOCUS ? GetMembers() : std::vector<GVControl*>();
+    if (!members.empty())
+    {
+        const auto chosen = std::ranges::find_if(members, &GVControl::GetState);
+        SetFocus((chosen == members.end() ? members.front() : *chosen)->GetHandle());
+    }
+    return GVBasicGroup::OnMessage(message, wParam, lParam);
+}
+
+GVChkGroupWindow::GVChkGroupWindow(GVStrStream& stream, GVWind& parent) : GVMemberGroup(stream, parent)
 {
     m_minimum = stream.ReadNumber();
     m_maximum = stream.ReadNumber();
@@ -59,31 +84,18 @@ GVChkGroupWindow::GVChkGroupWindow(GVStrStream& stream, GVWind& parent) : GVBasi
 
 int GVChkGroupWindow::CountChecked() const
 {
-    return static_cast<int>(std::ranges::count_if(GetChildren(),
-                                                  [](const GVWind* child)
-                                                  {
-                                                      const auto* member =
-                                                          dynamic_cast<const GVControl*>(child);
-                                                      return member && member->GetState() != 0;
-                                                  }));
+    return static_cast<int>(std::ranges::count_if(GetMembers(), &GVControl::GetState));
 }
 
-void GVChkGroupWindow::Notify(GVWind& sender, int code, LPARAM argument)
+// A check too many is taken back, and nobody hears of it.
+void GVChkGroupWindow::OnMemberChanged(GVControl& member, bool)
 {
-    if (PassFocus(code))
-        return;
-    if (code != Notification::StateChanged)
-    {
-        GVBasicGroup::Notify(sender, code, argument);
-        return;
-    }
-    auto* const member = dynamic_cast<GVControl*>(&sender);
-    if (!member || CountChecked() <= m_maximum)
+    if (CountChecked() <= m_maximum)
         return;
     MessageBeep(MB_ICONASTERISK);
-    const bool wasMuted = member->SetMuted(true);
-    member->SetState(0);
-    member->SetMuted(wasMuted);
+    const bool wasMuted = member.SetMuted(true);
+    member.SetState(0);
+    member.SetMuted(wasMuted);
 }
 
 bool GVChkGroupWindow::Validate()
@@ -103,57 +115,36 @@ bool GVChkGroupWindow::Validate()
     return false;
 }
 
-LRESULT GVChkGroupWindow::OnMessage(UINT message, WPARAM wParam, LPARAM lParam)
-{
-    if (message == WM_SETFOCUS)
-        SetFocus(GetNextDlgGroupItem(Handle(), nullptr, FALSE));
-    return GVBasicGroup::OnMessage(message, wParam, lParam);
-}
-
 int GVGroupWindow::GetSelectedIndex() const
 {
-    int index = 0;
-    for (GVWind* child : GetChildren())
-    {
-        const auto* const member = dynamic_cast<GVControl*>(child);
-        if (member && member == m_pSelected)
-            return index;
-        index += member != nullptr;
-    }
-    return -1;
+    const std::vector<GVControl*> members = GetMembers();
+    const auto selected = std::ranges::find(members, m_pSelected);
+    return selected == members.end() ? -1 : static_cast<int>(selected - members.begin());
 }
 
-void GVGroupWindow::Notify(GVWind& sender, int code, LPARAM argument)
+void GVGroupWindow::OnMemberChanged(GVControl& member, bool isOn)
 {
-    if (PassFocus(code))
-        return;
-    if (code != Notification::StateChanged)
-    {
-        GVBasicGroup::Notify(sender, code, argument);
-        return;
-    }
-    auto* const member = dynamic_cast<GVControl*>(&sender);
-    if (!member || !argument || member == m_pSelected)
+    if (!isOn || &member == m_pSelected)
         return;
     if (m_pSelected)
         m_pSelected->SetState(0);
-    m_pSelected = member;
-    Broadcast(Notification::MemberSelected, reinterpret_cast<LPARAM>(&sender));
+    m_pSelected = &member;
+    Broadcast(Notification::MemberSelected, reinterpret_cast<LPARAM>(static_cast<GVWind*>(&member)));
 }
 
 void GVGroupWindow::SetTextAndRedraw(const std::wstring& text)
 {
-    for (GVWind* child : GetChildren())
-    {
-        GVWind* const found =
-            GetFlags() & HasTagAsValue ? child->FindByTag(FourCharCode(text)) : child->FindByText(text);
-        if (auto* const member = dynamic_cast<GVControl*>(found))
-        {
-            if (member != m_pSelected)
-                member->SetState(1); // which tells Notify
-            return;
-        }
-    }
+    if (text.empty())
+        return; // a member without a text is not meant
+    const std::vector<GVControl*> members = GetMembers();
+    const auto named = std::ranges::find_if(members,
+                                            [&](const GVControl* member) {
+                                                return GetFlags() & HasTagAsValue
+                                                           ? member->GetTag() == FourCharCode(text)
+                                                           : member->GetText() == text;
+                                            });
+    if (named != members.end() && *named != m_pSelected)
+        (*named)->SetState(1); // which tells OnMemberChanged
 }
 
 std::wstring GVGroupWindow::GetValue() const
@@ -183,13 +174,6 @@ bool GVGroupWindow::Validate()
     return FireEvent(WindowEvent::Validating);
 }
 
-LRESULT GVGroupWindow::OnMessage(UINT message, WPARAM wParam, LPARAM lParam)
-{
-    if (message == WM_SETFOCUS)
-        SetFocus(m_pSelected ? m_pSelected->GetHandle() : GetNextDlgGroupItem(Handle(), nullptr, FALSE));
-    return GVBasicGroup::OnMessage(message, wParam, lParam);
-}
-
 GVMultiGroup::GVMultiGroup(GVStrStream& stream, GVWind& parent) : GVBasicGroup(stream, parent)
 {
     if (!(GetFlags() & HasNoBorder))
@@ -198,18 +182,18 @@ GVMultiGroup::GVMultiGroup(GVStrStream& stream, GVWind& parent) : GVBasicGroup(s
 
 void GVMultiGroup::SetTextAndRedraw(const std::wstring& text)
 {
+    const std::vector<GVControl*> members = GetMembers();
     for (std::size_t start = 0; start < text.size();)
     {
-        const auto named = std::ranges::find_if(GetChildren(),
-                                                [&](GVWind* child)
-                                                {
-                                                    const std::wstring name = child->GetText();
-                                                    return !name.empty() && dynamic_cast<GVControl*>(child) &&
-                                                           text.compare(start, name.size(), name) == 0;
-                                                });
-        if (named == GetChildren().end())
+        const auto isNext = [&](const GVControl* member)
+        {
+            const std::wstring name = member->GetText();
+            return !name.empty() && text.compare(start, name.size(), name) == 0;
+        };
+        const auto named = std::ranges::find_if(members, isNext);
+        if (named == members.end())
             return;
-        dynamic_cast<GVControl&>(**named).SetState(1);
+        (*named)->SetState(1);
         start += (*named)->GetText().size();
     }
 }

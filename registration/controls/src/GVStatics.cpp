@@ -166,7 +166,8 @@ std::optional<LRESULT> GVHyperLink::OnReflected(UINT message, WPARAM wParam, LPA
     if (message == WM_CTLCOLORSTATIC)
     {
         const LRESULT answer = ColourText(context);
-        SetTextColor(context, m_isHovered || m_isFocused ? RGB(0x50, 0x50, 0xFF) : RGB(0, 0, 255));
+        if (!DisplaySettings::Instance().UsesSystemColours())
+            SetTextColor(context, m_isHovered || m_isFocused ? RGB(0x50, 0x50, 0xFF) : RGB(0, 0, 255));
         return answer;
     }
     if (message == WM_COMMAND && HIWORD(wParam) == STN_CLICKED)

@@ -27,6 +27,7 @@ void GVWind::SetWindow(Window& window)
 {
     m_pWindow = &window;
     SendMessageW(window.Handle(), WM_SETFONT, reinterpret_cast<WPARAM>(GetDefaultFont()), FALSE);
+    RefreshTextColour();
 }
 
 GVWind* GVWind::FindByTag(FourCharCode tag)
@@ -247,6 +248,8 @@ LRESULT GVWind::ColourText(HDC context, HBRUSH background) const
 {
     SetTextColor(context, m_textColour);
     SetBkMode(context, TRANSPARENT);
+    if (background && DisplaySettings::Instance().UsesSystemColours())
+        background = GetSysColorBrush(COLOR_BTNFACE); // as the page has then
     return reinterpret_cast<LRESULT>(background ? background : GetStockObject(NULL_BRUSH));
 }
 
