@@ -185,6 +185,8 @@ std::vector<int> PressKeys()
     if (outer.isDisturbed)
         return {};
     EXPECT_TRUE(alsoInGroup.IsChecked());
+    EXPECT_TRUE(SendMessageW(go.Handle(), WM_GETDLGCODE, 0, 0) &
+                DLGC_DEFPUSHBUTTON); // it looks the part again
 
     page.commands.clear();
     PostMessageW(first.Handle(), WM_KEYDOWN, VK_ESCAPE, 0);
