@@ -34,6 +34,9 @@ private:
     std::size_t m_position = 0;
 };
 
+// The text of a script file: UTF-16 behind a byte-order mark, else a byte for each character.
+std::wstring DecodeScriptFile(std::string_view bytes);
+
 // After blanks, up to the next blank.
 std::wstring ReadScriptWord(GVStrStream& stream);
 

@@ -8,11 +8,13 @@
 //   Redirect=https://host/file.rpc      a file that holds the address of the registration server
 //   Registration=https://host/xmlrpc    the registration server when there is no such file
 //   Accounts=https://host/path          the account service
+//   Updates=https://host/path           the server of newer page scripts
 struct Servers
 {
     std::wstring m_redirect;
     std::wstring m_registration;
     std::wstring m_accounts;
+    std::wstring m_updates;
 };
 
 // Read at the first call.

@@ -206,6 +206,8 @@ private:
 
     bool OnFirstPage();
     void FindProductList();
+    bool LoadUpdatedScript();
+    void CheckForUpdates();
     bool RunMode(int mode);
     void SaveDataFile();
 
@@ -273,7 +275,9 @@ private:
     bool m_isReminderRun = false;
     bool m_hasExternalFields = false;
     bool m_hasUserLanguage = false; // or has asked for it
-    bool m_isOpened = false;        // else nothing is stored at the end
+    bool m_hasReadUpdate = false;   // or found none
+    bool m_hasCheckedForUpdates = false;
+    bool m_isOpened = false; // else nothing is stored at the end
 
     FieldList m_lists[Derived + 1];
     FieldList m_unchecked; // set by SetFlagField

@@ -3,6 +3,7 @@
 #include "registration/fields/StringTables.h"
 #include "registration/fields/TextEncodings.h"
 
+#include <cstring>
 #include <cwchar>
 
 void GVStrStream::SkipBlanks()
@@ -39,6 +40,20 @@ unsigned GVStrStream::ReadHexNumber()
     const unsigned long number = std::wcstoul(start, &end, 16);
     m_position += end - start;
     return number;
+}
+
+std::wstring DecodeScriptFile(std::string_view bytes)
+{
+    std::wstring text;
+    if (bytes.starts_with("\xff\xfe"))
+    {
+        text.resize(bytes.size() / sizeof(wchar_t) - 1);
+        std::memcpy(text.data(), bytes.data() + sizeof(wchar_t), text.size() * sizeof(wchar_t));
+    }
+    else
+        for (const char c : bytes)
+            text += static_cast<unsigned char>(c);
+    return text;
 }
 
 std::wstring ReadScriptWord(GVStrStream& stream)

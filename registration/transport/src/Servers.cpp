@@ -19,6 +19,7 @@ Servers& GetServers()
         read(L"Redirect", L"https://www.trellwick.example/droplocs/default.rpc"),
         read(L"Registration", L"https://registration.trellwick.example/xmlrpc"),
         read(L"Accounts", L"https://registration.trellwick.example/hubwell/hubwellProxy.cgi"),
+        read(L"Updates", L"https://updates.trellwick.example/lookups/resUpdate/"),
     };
     return s_servers;
 }

@@ -6,6 +6,8 @@
 #include "registration/fields/ProductKey.h"
 #include "registration/fields/StringTables.h"
 #include "registration/script/PageScriptBuilder.h"
+#include "registration/wizard/ResUpdateDialog.h"
+#include "registration/wizard/UpdatedScript.h"
 
 #include <algorithm>
 #include <utility>
@@ -116,6 +118,19 @@ bool RegWind::OnFirstPage()
     SetVersionHeaders();
     FindProductList();
     m_isNumberWanted = SetupRegNumber(m_numberMaker, m_lists[Headers], m_lists[SetFields], m_pProductList);
+    return !LoadUpdatedScript();
+}
+
+bool RegWind::LoadUpdatedScript()
+{
+    if (m_settings.m_updateCheck == RegSettings::UpdateCheck::Never || std::exchange(m_hasReadUpdate, true))
+        return false;
+    SetupProductKey();
+    const std::optional<std::wstring> text = ReadUpdatedScript();
+    if (!text)
+        return false;
+    GVStrStream script(*text);
+    RunUpdatedScript(script);
     return true;
 }
 
@@ -212,6 +227,24 @@ void RegWind::ChooseFirstPage(int index)
     ShowPage(start, false);
     if (!(GetFlags() & StaysHidden))
         ShowWindow(Handle(), SW_SHOW);
+    CheckForUpdates();
+}
+
+// Once a run, unless the user does not want it.
+void RegWind::CheckForUpdates()
+{
+    using enum RegSettings::UpdateCheck;
+    if (m_settings.m_updateCheck == Never || m_hasCheckedForUpdates)
+        return;
+    const std::wstring question = StringTableMgr::GetText(
+        L"Enrolla would like to check online for possible updates.  Is this OK?", 13, "RGWN");
+    const std::wstring caption = StringTableMgr::GetText(L"Question", 14, "RGWN");
+    if (m_settings.m_updateCheck == AskFirst &&
+        MessageBoxW(Handle(), question.c_str(), caption.c_str(), MB_YESNO | MB_ICONQUESTION) != IDYES)
+        return;
+    m_hasCheckedForUpdates = true;
+    SetupProductKey();
+    ResUpdateDialog(*this, MergedFields()).RunModal();
 }
 
 // Pages

@@ -1,0 +1,63 @@
+#include "registration/wizard/UpdatedScript.h"
+
+#include "appkit/Files.h"
+#include "appkit/Text.h"
+#include "registration/fields/GVStrStream.h"
+#include "registration/fields/LangCode.h"
+#include "registration/fields/ProductKey.h"
+#include "registration/fields/WizardNames.h"
+
+#include <random>
+#include <shlobj.h>
+
+namespace
+{
+std::wstring GetFolder()
+{
+    return GetRegisteredProduct().m_key.GetString(UpdatesValue).value_or(std::wstring());
+}
+
+std::wstring GetScriptPath(const std::wstring& folder)
+{
+    return folder + L"\\pages" + GetInterfaceLanguage().Text() + L".dat";
+}
+
+// In UTF-16 with a byte-order mark: scripts are written in all alphabets.
+bool WriteScript(const std::wstring& folder, const std::wstring& script)
+{
+    const std::wstring text = (script.starts_with(L'\xFEFF') ? L"" : L"\xFEFF") + script;
+    return !folder.empty() &&
+           WriteWholeFile(GetScriptPath(folder),
+                          { reinterpret_cast<const char*>(text.data()), text.size() * sizeof(wchar_t) });
+}
+
+// Empty when it cannot be made.
+std::wstring MakeFolder(const FieldList& fields)
+{
+    wchar_t root[MAX_PATH];
+    if (SHGetFolderPathW(nullptr, CSIDL_COMMON_APPDATA, nullptr, SHGFP_TYPE_CURRENT, root) != S_OK)
+        return {};
+    const std::wstring product =
+        std::wstring(root) + L'\\' + WizardFolder + L"\\Updates\\" + fields.GetValue("PROD");
+    SHCreateDirectoryExW(nullptr, product.c_str(), nullptr);
+    const std::wstring folder =
+        product + L'\\' + Format(L"%s-%03X", fields.GetValue("BlVr").c_str(), std::random_device()() % 1000);
+    return CreateDirectoryW(folder.c_str(), nullptr) ? folder : L"";
+}
+}
+
+std::optional<std::wstring> ReadUpdatedScript()
+{
+    const std::wstring folder = GetFolder();
+    const std::optional<std::string> bytes =
+        folder.empty() ? std::nullopt : ReadWholeFile(GetScriptPath(folder));
+    return bytes ? std::optional(DecodeScriptFile(*bytes)) : std::nullopt;
+}
+
+bool StoreUpdatedScript(const std::wstring& script, const FieldList& fields)
+{
+    if (WriteScript(GetFolder(), script))
+        return true;
+    const std::wstring folder = MakeFolder(fields); // the old one has gone, or there was none
+    return WriteScript(folder, script) && GetRegisteredProduct().m_key.SetString(UpdatesValue, folder);
+}
