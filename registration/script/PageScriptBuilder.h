@@ -16,8 +16,12 @@ struct GVFont;
 // letters it is the English one; without any the program ends.
 GVStrStream OpenPageScript(LangCode language);
 
-// Runs page scripts: makes the wizard window, its pages and their controls, and keeps the script's lists.
-// Window thread only. For the time being it knows the keywords that a page cannot do without.
+// Runs page scripts. They make the wizard window, its pages and the controls on them, and say all that the
+// wizard shows, asks and checks.
+//
+// A script is a text of lines such as ">CAPTION -CAP 22 100 535 45 =CAPT:3". Everything between a keyword's
+// last operand and the next '>' is passed over, and so is a word that is no keyword: CMNT begins a comment.
+// Operands that are missing or wrong count as empty or 0. Window thread only.
 class PageScriptBuilder
 {
 public:
@@ -48,13 +52,17 @@ public:
     RegWind* GetWizard() const { return m_pWizard.get(); }
 
 private:
-    void Execute(const std::wstring& keyword, GVStrStream& stream, bool& isEnded);
+    void Execute(const std::wstring& keyword, GVStrStream& stream);
+    bool AddPage(const std::wstring& keyword, GVStrStream& stream);
+    void EndGroup();
+    void ReadIniList(GVStrStream& stream);
+    void Include(const std::wstring& fileName);
 
     WizardFactory m_wizardFactory;
     const FieldList* m_pCommandLineFields = nullptr;
     std::deque<GVStringList> m_lists;
-    GVRegPage* m_pPage = nullptr;
-    GVWind* m_pParent = nullptr;
+    GVWind* m_pParent = nullptr; // of the next control: a page, a group on it, or the wizard window
     const GVFont* m_pFont = nullptr;
+    int m_includeDepth = 0;
     std::unique_ptr<RegWind> m_pWizard; // last: it uses the lists until its end
 };

@@ -1,17 +1,12 @@
 #include "registration/script/PageScriptBuilder.h"
 
+#include "appkit/Files.h"
 #include "appkit/Resources.h"
-#include "registration/controls/GVButtons.h"
-#include "registration/controls/GVCombo.h"
-#include "registration/controls/GVEdit.h"
 #include "registration/controls/GVFont.h"
-#include "registration/controls/GVRegPage.h"
-#include "registration/controls/GVStatics.h"
-#include "registration/controls/ScriptDefaults.h"
-#include "registration/fields/Constraint.h"
+#include "registration/controls/GVGroups.h"
+#include "registration/script/src/Keywords.h"
 
 #include <algorithm>
-#include <utility>
 
 GVStrStream OpenPageScript(LangCode language)
 {
@@ -30,9 +25,25 @@ GVStrStream OpenPageScript(LangCode language)
 
 void PageScriptBuilder::Run(GVStrStream& stream, bool isPiece)
 {
+    int skipDepth = 0;
     bool isEnded = false;
     for (stream.SkipPast(L'>'); !stream.AtEnd() && !isEnded; stream.SkipPast(L'>'))
-        Execute(ReadScriptToken(stream), stream, isEnded);
+    {
+        std::wstring keyword = ReadScriptToken(stream);
+        keyword.erase(0, keyword.find_first_not_of(L'>')); // ">>PAGE" is a page too
+        if (keyword == L"SKIP")
+            ++skipDepth;
+        else if (keyword == L"ENDSKIP")
+            skipDepth = std::max(skipDepth - 1, 0);
+        else if (skipDepth > 0)
+            continue;
+        else if (keyword == L"PAGE" || keyword == L"METHODPAGE" || keyword == L"MODEMPAGE")
+            isEnded = !AddPage(keyword, stream);
+        else if (keyword == L"END")
+            isEnded = true;
+        else
+            Execute(keyword, stream);
+    }
     if (!m_pWizard)
         return;
     m_pWizard->SetVersionHeaders();
@@ -40,32 +51,35 @@ void PageScriptBuilder::Run(GVStrStream& stream, bool isPiece)
         m_pWizard->ScriptFinished();
 }
 
-void PageScriptBuilder::Execute(const std::wstring& keyword, GVStrStream& stream, bool& isEnded)
+// False: another script has taken the place of this one.
+bool PageScriptBuilder::AddPage(const std::wstring& keyword, GVStrStream& stream)
 {
-    const auto addControl = [&](GVWind* control) { control->ApplyFont(m_pFont); };
-    const auto setField = [&](RegWind::ListKind kind)
+    if (!m_pWizard)
+        return true;
+    GVRegPage* const page = keyword == L"METHODPAGE"  ? new MethodPage(stream, *m_pWizard)
+                            : keyword == L"MODEMPAGE" ? new ModemPage(stream, *m_pWizard)
+                                                      : new GVRegPage(stream, *m_pWizard);
+    m_pParent = page;
+    return m_pWizard->AddPage(*page);
+}
+
+void PageScriptBuilder::Execute(const std::wstring& keyword, GVStrStream& stream)
+{
+    const auto find = [&](const auto& keywords)
     {
-        const FourCharCode tag = ReadScriptTag(stream);
-        const std::wstring value = ReadScriptValue(stream);
-        if (!value.empty() && value != L"_")
-            m_pWizard->GetListByKind(kind).SetField(tag, value);
+        const auto found = keywords.find(keyword);
+        return found == keywords.end() ? nullptr : &found->second;
     };
-    if (keyword == L"END")
-        isEnded = true;
-    else if (keyword == L"STRINGTABLE")
-        StringTableMgr::Add(GVStringTable(stream));
+    if (const auto* const define = find(g_definitionKeywords))
+        (*define)(stream);
     else if (keyword == L"LIST")
         m_lists.emplace_back(stream);
     else if (keyword == L"FONT")
         m_pFont = GVFontMgr::AddFont(stream);
     else if (keyword == L"USEFONT")
         m_pFont = GVFontMgr::FindFont(ReadScriptWord(stream));
-    else if (keyword == L"DEFAULTFLAG")
-        g_scriptDefaults.m_windowFlags = stream.ReadHexNumber();
-    else if (keyword == L"CONSTRAINT")
-        AddConstraint(std::make_unique<Constraint>(stream));
-    else if (keyword == L"ATTACHMENT")
-        DefineAttachment(stream);
+    else if (keyword == L"INCLUDE")
+        Include(ReadScriptWord(stream));
     else if (keyword == L"WIND" && !m_pWizard)
     {
         m_pWizard =
@@ -73,62 +87,80 @@ void PageScriptBuilder::Execute(const std::wstring& keyword, GVStrStream& stream
         m_pParent = m_pWizard.get();
     }
     else if (!m_pWizard)
-        return;
-    else if (keyword == L"SETFIELD")
-        setField(RegWind::SetFields);
-    else if (keyword == L"SETHEADER")
-        setField(RegWind::Headers);
-    else if (keyword == L"SETINITIALVALUE")
-        setField(RegWind::Presets);
-    else if (keyword == L"SETBLANKVALUE")
-        setField(RegWind::Blanks);
+        return; // all others need it
+    else if (const auto* const setField = find(g_fieldKeywords))
+        (*setField)(stream, *m_pWizard);
+    else if (const auto* const set = find(g_settingKeywords))
+        (*set)(stream, *m_pWizard);
+    else if (const PageKeyword* const create = find(g_pageKeywords))
+    {
+        GVWind* const control = create->m_pfnExecute(stream, *m_pParent);
+        if (control && create->m_hasFont)
+            control->ApplyFont(m_pFont);
+        if (auto* const group = dynamic_cast<GVBasicGroup*>(control))
+            m_pParent = group;
+    }
+    else if (keyword == L"ENDGROUP")
+        EndGroup();
     else if (keyword == L"GETCOMMANDLINEHEADERS" && m_pCommandLineFields)
         m_pWizard->GetListByKind(RegWind::Headers).Merge(*m_pCommandLineFields);
-    else if (keyword == L"PREFFILE")
-        m_pWizard->UseDataFile(ReadScriptWord(stream));
-    else if (keyword == L"PAGE")
+    else if (keyword == L"LISTFROMINI")
+        ReadIniList(stream);
+    else if (keyword == L"DOLISTSUBS")
     {
-        m_pPage = new GVRegPage(stream, *m_pWizard);
-        m_pParent = m_pPage;
-        isEnded = !m_pWizard->AddPage(*m_pPage);
+        if (GVStringList* const list = FindList(ReadScriptWord(stream)))
+            m_pWizard->SubstituteList(*list);
     }
-    else if (keyword == L"CAPTION" || keyword == L"SUBCAPTION")
-        addControl(new GVCaption(stream, *m_pParent, keyword == L"SUBCAPTION"));
-    else if (keyword == L"EDIT")
-        addControl(new GVEdit(stream, *m_pParent, false));
-    else if (keyword == L"PUSHBUTTON")
+}
+
+void PageScriptBuilder::EndGroup()
+{
+    if (auto* const group = dynamic_cast<GVBasicGroup*>(m_pParent))
     {
-        auto* const button = new GVPushButton(stream, *m_pParent);
-        addControl(button);
-        if (m_pPage && (button->GetFlags() & GVPushButton::IsDefault))
-            m_pPage->SetDefaultButton(*button);
+        group->EndGroup();
+        m_pParent = group->GetParent();
     }
-    else if (keyword == L"CHECKBOX")
-        addControl(new GVStateButton(stream, *m_pParent, GVStateButton::Kind::CheckBox));
-    else if (keyword == L"COMBO")
+}
+
+// The values of the keys 0, 1, 2 ... come in the place of the item "<loadeditems>", or behind all items.
+void PageScriptBuilder::ReadIniList(GVStrStream& stream)
+{
+    const std::wstring name = ReadScriptToken(stream);
+    const std::wstring file = m_pWizard->SubstituteText(ReadScriptToken(stream), false);
+    const std::wstring section = m_pWizard->SubstituteText(ReadScriptToken(stream), false);
+
+    GVStringList* const known = FindList(name);
+    std::vector<std::wstring>& items = (known ? *known : m_lists.emplace_back(name)).m_items;
+    auto place = std::ranges::find_if(items, [](const std::wstring& item)
+                                      { return _wcsicmp(item.c_str(), L"<loadeditems>") == 0; });
+    if (place != items.end())
+        place = items.erase(place);
+    const std::wstring missing = L"<missing>";
+    for (int key = 0;; ++key)
     {
-        if (const GVStringList* const list = FindList(ReadScriptToken(stream)))
-            addControl(new GVCombo(stream, *m_pParent, *list));
+        const std::wstring value = ReadIniValue(file, section, std::to_wstring(key), missing);
+        if (value == missing)
+            break;
+        if (!value.empty())
+            place = items.insert(place, value) + 1;
     }
-    else if (keyword == L"SETCONSTRAINT")
-    {
-        GVWind* const control = m_pWizard->FindByTag(ReadScriptTag(stream));
-        if (control)
-            control->SetConstraint(FindConstraint(ReadScriptWord(stream)));
-    }
-    else if (keyword == L"ATTACH")
-    {
-        const FourCharCode tag = ReadScriptTag(stream);
-        GVWind* const window = tag == "!REG" ? m_pWizard.get() : m_pWizard->FindByTag(tag);
-        const std::shared_ptr<Attachment> attachment = FindAttachment(ReadScriptToken(stream));
-        if (window && attachment)
-            window->Attach(attachment, stream.ReadHexNumber());
-    }
+}
+
+// A file in the program's folder; nothing when there is none.
+void PageScriptBuilder::Include(const std::wstring& fileName)
+{
+    constexpr int MaxDepth = 16; // of files that include each other
+    const std::optional<std::string> file = ReadWholeFile(ProgramFolder() + L'\\' + fileName);
+    if (!file || m_includeDepth == MaxDepth)
+        return;
+    GVStrStream script(DecodeScriptFile(*file));
+    ++m_includeDepth;
+    Run(script, true);
+    --m_includeDepth;
 }
 
 void PageScriptBuilder::Clear()
 {
-    m_pPage = nullptr;
     m_pFont = nullptr;
     m_pParent = m_pWizard.get();
     m_lists.clear();
@@ -144,8 +176,9 @@ void PageScriptBuilder::Reload(LangCode language)
 
 GVRegPage* PageScriptBuilder::SetCurrentPage(GVRegPage* page)
 {
+    GVRegPage* const previous = m_pParent ? FindPageOf(*m_pParent) : nullptr;
     m_pParent = page ? static_cast<GVWind*>(page) : m_pWizard.get();
-    return std::exchange(m_pPage, page);
+    return previous;
 }
 
 GVStringList* PageScriptBuilder::FindList(const std::wstring& name)
