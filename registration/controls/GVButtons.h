@@ -51,6 +51,7 @@ public:
     int SetState(int state) override;
     void SetTextAndRedraw(const std::wstring& text) override;
     std::wstring GetValue() const override;
+    ValueAndAlt GetValueAndAlt() override;
     void SetAlignment(char horizontal, char vertical) override;
     void RefreshColours() override;
 

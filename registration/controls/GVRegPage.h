@@ -77,7 +77,7 @@ public:
     void AddProgram(const std::wstring& address);
 
     // ";RPC", ";WEB", ";EMR", ";MDR", ";FMR" or ";BRR".
-    std::wstring GetMethodCode() const;
+    const std::wstring& GetMethodCode() const { return m_method; }
 
     // Takes over the user's choice in the group "-RMT".
     void UpdateMethod();
@@ -85,16 +85,10 @@ public:
     void Notify(GVWind& sender, int code, LPARAM argument) override;
 
 private:
-    // Commands of the page's buttons.
-    static constexpr int ContinueCommand = 822;
-    static constexpr int WebCommand = 823;
-
-    static constexpr int WebMethod = 4;
-
     void RunProgram();
 
     std::vector<std::wstring> m_programs;
-    int m_method = WebMethod;
+    std::wstring m_method = L";WEB";
 };
 
 // MODEMPAGE: asks for what a registration by modem needs.

@@ -82,8 +82,8 @@ public:
     virtual void SetText(const std::wstring& text);
     virtual std::wstring GetText() const;
 
-    // Puts a field's value into the object: the text, or for some classes a state or a choice. Attachments
-    // for WindowEvent::Changed run afterwards.
+    // Puts a field's value into the object: the text, or for some classes a state or a choice. Where it is a
+    // text or a choice, attachments for WindowEvent::Changed run afterwards.
     virtual void SetTextAndRedraw(const std::wstring& text);
     virtual void Clear();
 

@@ -51,10 +51,7 @@ void SwitchOffVisualStyle(HWND window)
         setTheme(window, L"", L"");
     FreeLibrary(library);
 }
-}
 
-namespace
-{
 // The little box grows with the display's resolution, even where the page does not: it needs its place.
 RECT WithRoomForBox(RECT rectangle)
 {
@@ -111,6 +108,12 @@ std::wstring GVStateButton::GetValue() const
     if (!IsChecked())
         return {};
     return GetFlags() & IsStateControl ? GetText() : L"1";
+}
+
+// The alternative may be somebody's consent: without the check mark there is none.
+GVWind::ValueAndAlt GVStateButton::GetValueAndAlt()
+{
+    return IsChecked() ? GVWind::GetValueAndAlt() : ValueAndAlt();
 }
 
 void GVStateButton::SetAlignment(char horizontal, char vertical)

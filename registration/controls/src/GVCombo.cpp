@@ -91,9 +91,9 @@ GVWind::ValueAndAlt GVCombo::GetValueAndAlt()
 
 std::wstring GVCombo::GetBoundValue()
 {
-    const std::size_t entry = GetState();
-    const bool isChosen = entry < m_values.size() && EntryText(GetState()) == GetText(); // not typed
-    return isChosen ? m_values[entry] : std::wstring();
+    const int entry = GetState();
+    const bool isTyped = EntryText(entry) != GetText();
+    return m_values.empty() || isTyped ? std::wstring() : m_values[entry];
 }
 
 bool GVCombo::Validate()

@@ -93,12 +93,8 @@ void GVPopup::OpenMenu()
 {
     SetFocus(Handle());
     SetPushed(true);
-    const RECT button = [this]
-    {
-        RECT rectangle = {};
-        GetWindowRect(Handle(), &rectangle);
-        return rectangle;
-    }();
+    RECT button = {};
+    GetWindowRect(Handle(), &button);
     const int command =
         TrackPopupMenu(m_menu, TPM_RETURNCMD | TPM_NONOTIFY, button.left, button.top, 0, Handle(), nullptr);
     SetPushed(false);

@@ -59,43 +59,36 @@ void MethodPage::AddProgram(const std::wstring& address)
         m_programs.push_back(address);
 }
 
-std::wstring MethodPage::GetMethodCode() const
-{
-    constexpr const wchar_t* Codes[] = { L";MDR", L";EMR", L";BRR", L";FMR", L";WEB", L";RPC" };
-    return Codes[m_method];
-}
-
 void MethodPage::UpdateMethod()
 {
-    constexpr int Methods[] = { WebMethod, 5, 1, 0, 3, 2 }; // in the order of the choices
+    constexpr const wchar_t* Codes[] = { L";WEB", L";RPC", L";EMR", L";MDR", L";FMR", L";BRR" };
     const auto* const choices = dynamic_cast<GVGroupWindow*>(FindByTag("-RMT"));
     const std::size_t choice = choices ? choices->GetSelectedIndex() : -1;
-    if (choice < std::size(Methods))
-        m_method = Methods[choice];
+    if (choice < std::size(Codes))
+        m_method = Codes[choice];
 }
 
 void MethodPage::Notify(GVWind& sender, int code, LPARAM argument)
 {
+    // Commands of this page's buttons, and what they become for the wizard window.
+    constexpr int Continue = 822;
+    constexpr int RegisterOnWeb = 823;
     constexpr int NextPage = 2001;
     constexpr int PageAfterNext = 2005;
-    switch (code)
-    {
-    case ContinueCommand:
+
+    if (code == Notification::MemberSelected)
+        return;
+    if (code == Continue)
         UpdateMethod();
-        if (m_method != WebMethod)
-        {
-            GVRegPage::Notify(*this, PageAfterNext, 0);
-            return;
-        }
-        [[fallthrough]];
-    case WebCommand:
+    if (code == RegisterOnWeb || (code == Continue && m_method == L";WEB"))
+    {
         GVRegPage::Notify(*this, NextPage, 0);
         RunProgram();
-        return;
-    case Notification::MemberSelected:
-        return;
     }
-    GVRegPage::Notify(sender, code, argument);
+    else if (code == Continue)
+        GVRegPage::Notify(*this, PageAfterNext, 0);
+    else
+        GVRegPage::Notify(sender, code, argument);
 }
 
 void MethodPage::RunProgram()
@@ -147,9 +140,9 @@ void ModemPage::Update()
         auto* const internet = dynamic_cast<GVControl*>(FindByTag(";RIP"));
         if (internet && others->GetState() == 0)
             internet->SetState(1);
-        for (const FourCharCode tag :
-             { FourCharCode(";EMR"), FourCharCode(";MDR"), FourCharCode(";FMR"), FourCharCode(";BRR"),
-               FourCharCode("-CIM"), FourCharCode("-CM8"), FourCharCode("-CFX"), FourCharCode("-CML") })
+        constexpr FourCharCode OtherMethods[] = { ";EMR", ";MDR", ";FMR", ";BRR",
+                                                  "-CIM", "-CM8", "-CFX", "-CML" };
+        for (const FourCharCode tag : OtherMethods)
             EnableChild(tag, others->GetState() != 0);
     }
 }
@@ -170,8 +163,8 @@ void ModemPage::UpdateNumber()
 void ModemPage::UpdateModem(bool isChosen)
 {
     ShowChild("-HID", isChosen);
-    for (const FourCharCode tag :
-         { FourCharCode("LOCA"), FourCharCode("dlpr"), FourCharCode("_CAL"), FourCharCode("-CTD") })
+    constexpr FourCharCode Details[] = { "LOCA", "dlpr", "_CAL", "-CTD" };
+    for (const FourCharCode tag : Details)
         EnableChild(tag, isChosen);
     auto* const modems = dynamic_cast<GVCombo*>(FindByTag("_MDM"));
     if (isChosen && modems && modems->EntryCount() == 0)

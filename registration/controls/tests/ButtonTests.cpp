@@ -30,6 +30,7 @@ TEST_F(GVControls, CheckBoxHasItsValueWhileChecked)
     EXPECT_EQ(box->GetValueAndAlt().m_alternative, L"1");
     Click(*box);
     EXPECT_EQ(box->GetValue(), L"");
+    EXPECT_EQ(box->GetValueAndAlt().m_alternative, L"");
     EXPECT_EQ(TakeLog(), L"NEMA 1001 NEMA 1001 ");
 
     const struct
