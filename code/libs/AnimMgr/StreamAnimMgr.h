@@ -7,6 +7,8 @@ public:
     static void Init();
     static void Shutdown(); // after FlushAll
 
+    // The pack of the location, which need not have one. After FlushAll, which closes the last one.
+    static void Open(const char* name);
     static void Update();
 
     // Drops every block, waiting for reads in progress, and closes the pack: before a location's animations

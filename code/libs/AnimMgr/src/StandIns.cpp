@@ -77,6 +77,7 @@ void AnimMgr::DebugDraw(const Matrix44&, const Matrix44&) {}
 
 void StreamAnimMgr::Init() {}
 void StreamAnimMgr::Shutdown() {}
+void StreamAnimMgr::Open(const char*) {}
 void StreamAnimMgr::Update() {}
 void StreamAnimMgr::FlushAll() {}
 
