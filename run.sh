@@ -28,6 +28,10 @@ case $program in
         installer/disc/make_disc.py $folder "$bin"
         bin=$PWD/$folder
         ;;
+    thornmere)
+        tools/build.sh x86_64 $target SampleData
+        tools/wine.sh "$bin/SampleData.exe" $folder
+        ;;
     *) tools/build.sh x86_64 $target ;;
 esac
 top=$PWD

@@ -28,6 +28,7 @@ public:
         Node& Set(const NameKey& key, const Quat& q);
         Node& SetText(const NameKey& key, const std::string& text); // file paths and the like
         Node& SetItems(const char* key, const std::vector<std::string>& names);
+        Node& SetPlace(const Vec3& position, float degrees); // "Position" and "Rotation", about the vertical
 
     private:
         friend LevelData;

@@ -44,6 +44,12 @@ LevelData::Node& LevelData::Node::SetItems(const char* key, const std::vector<st
     return *this;
 }
 
+LevelData::Node& LevelData::Node::SetPlace(const Vec3& position, float degrees)
+{
+    constexpr float radian = 0.017453293f;
+    return Set("Position", position).Set("Rotation", QuatFromAxisAngle({ 0, 1, 0 }, degrees * radian));
+}
+
 LevelData::Node& LevelData::Node::Set(const NameKey& key, float value)
 {
     return Add(key, NAMED_DATA_FLOAT, std::bit_cast<std::uint32_t>(value));

@@ -527,6 +527,8 @@ void RenderMgrComms::Shutdown()
 
 void RenderMgrComms::LoadLocationRenderInfos()
 {
+    if (!RenderLights::GetGlobalLight(0))
+        return; // nothing is drawn: a tool or a test loads the data
     s_infoCount = 0;
     for (int i = 0; i < 2; ++i) // those of the last location
         RenderLights::GetGlobalLight(i)->m_enabled = false;
