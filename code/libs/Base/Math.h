@@ -96,6 +96,8 @@ void MatrixSetRotationY(Matrix44* matrix, float angle);
 void MatrixSetRotationZ(Matrix44* matrix, float angle);
 void MatrixRotationX(Matrix44* out, float angle);
 void MatrixRotationY(Matrix44* out, float angle);
+// Turns one direction onto another, both of length 1. Nothing when they lie on one line.
+void MatrixRotationBetween(Matrix44* out, const Vec3& from, const Vec3& to);
 void MatrixTranspose(Matrix44* out, const Matrix44& matrix);
 // For a rotation with a translation only.
 void MatrixInvertOrthonormal(Matrix44* out, const Matrix44& matrix);

@@ -10,8 +10,7 @@ public:
     static void SetFadeAmount(float amount);
 
     static void PrepareLensFlares(std::uint64_t gameTime); // microseconds; main thread, once a frame
-    // Returns the render target that holds the result.
-    static int RenderLensFlares(int outputTarget, int inputTarget);
+    static void RenderLensFlares(); // over the current render target; render side
 
     static void DebugDrawBounds(); // render side
 };

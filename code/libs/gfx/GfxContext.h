@@ -116,7 +116,11 @@ void ResetDefaultRenderStates();
 // `count` words of 4 bytes; more than the parameter holds are left out. An id below GfxRenderStateCount sets
 // that render state from the first word.
 void SetParam(std::int32_t id, const void* value, std::uint32_t count);
-void SetConst(std::int32_t id, const void* value); // as many words as registered
+void SetConst(std::int32_t id, const void* value);       // as many words as registered
+inline void SetConst(std::int32_t id, const Vec4& value) // of at most 4 words
+{
+    SetConst(id, &value);
+}
 void SetTexture(std::int32_t id, const GfxSamplerEntry* entry);
 
 // The sampler states of one texture stage. Textures bring their own with them.

@@ -13,12 +13,14 @@ struct GfxDOFSettings
     float m_blurMaxDistance = 9;
 };
 
-// Blurs what is out of focus.
+// Blurs what is out of focus and, behind menus, the whole image.
 class GfxDOF
 {
 public:
     static void Init();
     static void Term();
-    static GfxTexture* Render(const GfxDOFSettings& settings, GfxTexture* input, GfxTexture* depth,
-                              std::int32_t output);
+    static bool IsVisible(const GfxDOFSettings& settings, float screenBlur);
+    // The screen blur goes from 0 to 1 (GfxLUTState::GetScreenBlur).
+    static GfxTexture* Render(const GfxDOFSettings& settings, float screenBlur, GfxTexture* input,
+                              GfxTexture* depth, std::int32_t output);
 };

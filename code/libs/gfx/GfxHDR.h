@@ -7,7 +7,8 @@ struct GfxHDRSettings
     bool m_enabled = true;
     float m_minScalar = 0.5f;
     float m_maxScalar = 4;
-    float m_percentA = 2; // so much of the image is brought to at least that luminance
+    // That share of the image, in percent, is brought to at least that luminance.
+    float m_percentA = 2;
     float m_luminanceA = 0.6f;
     float m_percentB = 50;
     float m_luminanceB = 0.03f;
@@ -21,6 +22,8 @@ class GfxHDR
 public:
     static void Init();
     static void Term();
+    // The scene must have the size of the back buffer.
     static void Render(const GfxHDRSettings& settings, GfxTexture* scene, float seconds);
+    // Of the last Render; 1 when adaptation was off.
     static float GetTonemapScalar();
 };

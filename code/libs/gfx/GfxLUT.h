@@ -5,29 +5,29 @@
 
 struct GfxTexture;
 
-// From the render parameters.
 struct GfxLUTSettings
 {
     bool m_enabled = false;
-    float m_strength = 1;
-    float m_p = 0; // reaches the shader as it is
-    float m_blend = 0;
-    float m_base = 0;                    // the look's value where the blend is 0
-    std::array<float, 8> m_weights = {}; // of the slots
+    float m_strength = 1;  // the weight of the active slot
+    float m_blend = 0;     // drains the image of its colours; 1 leaves it grey
+    float m_lowHealth = 0; // 1 drains half of them
 };
 
-// A look: a table that turns colours into others.
+// A look: a table that turns colours into others, a volume texture of 32 x 32 x 32 with red across, green
+// down and blue in depth.
 struct GfxLUTSlot
 {
     GfxTexture* m_pTexture = nullptr;
-    float m_value = 0;
+    float m_weight = 0;
+    float m_value = 0;       // the owner's
     bool m_override = false; // covers the other look by its weight
 };
 
 // What the game chose, as one frame shows it.
 struct GfxLUTState
 {
-    static constexpr int SlotCount = 8; // the first is the location's own
+    // The first is the location's own. The last four take looks too but never show them.
+    static constexpr int SlotCount = 8;
     std::array<GfxLUTSlot, SlotCount> m_slots;
     std::int32_t m_activeSlot = -1;
 
@@ -36,6 +36,7 @@ struct GfxLUTState
     float m_screenBlurTarget = 0;
     float m_screenBlurStart = 0;
     float m_screenBlurDuration = 0;
+    float GetScreenBlur(float now) const;
 };
 
 // Colour grading. The game's calls belong to the main thread; a frame shows what they left when it was handed
@@ -45,16 +46,20 @@ class GfxLUT
 public:
     static void Init();
     static void Term();
+    // The brightness is added to the whole image.
     static GfxTexture* Render(const GfxLUTSettings& settings, const GfxLUTState& state, float now,
-                              GfxTexture* input, GfxTexture* depth, std::int32_t output);
+                              float brightness, GfxTexture* input, std::int32_t output);
 
-    // The slot taken, -1 when all are in use; with `base` the first slot.
+    // The slot taken, -1 when all are in use; with `base` the first slot. The look shows once it has a
+    // weight.
     static int AddLUT(bool isOverride, GfxTexture* texture, float value, bool base);
-    static void RemoveLUT(int slot); // of AddLUT
+    static void SetWeight(int slot, float weight);
+    static void RemoveLUT(int slot);
     // The current render parameters' own table, unless another is active.
     static void SetBaseLUTFromParam();
     // Returns the slot that was active, or -1.
     static int ClearActiveLUT();
-    // Blends the menus' look in (1) and out (0). The time is the unscaled clock's.
+    // Blends the menus' look in (1) and out (0). The time is that of the clock that
+    // frames are drawn by (RenderFrameData::m_unscaledTime).
     static void SetBlendTarget(float target, float time);
 };

@@ -2,9 +2,6 @@
 
 #include "Base/Math.h"
 #include "Physics/Intersect.h"
-#include "gfx/Gfx.h"
-
-#include <cstdint>
 
 struct DirLightValues;
 struct GfxTexture;
@@ -12,13 +9,13 @@ struct PointLightValues;
 struct SpotLightValues;
 struct StripLightValues;
 
-// Adds up the light that falls on every pixel of the scene, from the normals and depths drawn before. The
-// order in a frame is that of the functions. Nothing happens between Term and Init.
+// Adds up the light that falls on every pixel of the scene, from the normals and depths drawn before
+// (shaders/LightBuffers.hlsli). The order in a frame is that of the functions. Nothing happens between Term
+// and Init.
 class GfxPreLight
 {
 public:
     static void Init();
-    static void SetViewports(const GfxRect* viewports, int count); // at most 15; the last one counts
     static void Term();
     static bool IsEnabled();
 
@@ -28,10 +25,12 @@ public:
     static void BeginNormalDecals();
     static void EndNormalDecals();
 
+    // Clears the light that the current target holds, but not its depth: that of the scene.
     static void BeginLights(const Matrix44& projection, GfxTexture* normals, GfxTexture* depth,
                             const Matrix44& view);
     static void DrawDirectional(const DirLightValues& light);
-    // Lights fade out towards the fade distance; those outside the frustum are left out.
+    // Lights fade out towards the fade distance. Those outside the frustum, and those that cross the far
+    // plane, are left out.
     static void DrawPoint(const PointLightValues& light, const FrustumPlane frustum[6], const Vec3& camera,
                           float fadeDistance);
     static void DrawSpot(const SpotLightValues& light, const FrustumPlane frustum[6], const Vec3& camera,
@@ -40,7 +39,7 @@ public:
                           float fadeDistance);
     static void EndLights();
 
-    // Debug views: the lights' volumes, and the buffers.
+    // Debug views, with the camera of the last BeginLights: the lights' volumes, and the buffers.
     static void BeginVolumeDebug();
     static void EndVolumeDebug();
     static void DrawPointVolumeDebug(const PointLightValues& light, const FrustumPlane frustum[6],

@@ -27,10 +27,12 @@ public:
     static void Term();
 
     static void SetSplits(const float* distances, int count); // count + 1 distances from the camera
-    // Fits all slices. The projections belong to the light's view.
+    // Fits all slices. The light shines in that direction; `light` becomes its matrix, as the camera's world
+    // matrix is the camera's, and the projections belong to the inverse of it.
     static void SetupCascades(const GfxShadowCamera& camera, const Vec3& lightDirection, const Matrix44& view,
-                              const Matrix44& cameraWorld, int count, Matrix44* lightView,
+                              const Matrix44& cameraWorld, Matrix44* light,
                               Matrix44 projections[MaxCascades]);
+    // Makes the map the current target, and empties it; Gfx::EndTarget(RT_SHADOW_MAP) ends it.
     static void BeginShadowMap();
     // What is drawn next goes into that slice.
     static void SetCascade(const Matrix44& projection, float depthScale, int cascade, float bias);
@@ -38,7 +40,7 @@ public:
     // The slice's part of the camera's frustum, and the planes that face the light.
     static const FrustumPlane* GetCascadePlanes(int cascade);
     static const std::uint8_t* GetCascadePlaneMask(int cascade);
-    static int GetCurrentCascade();
+    static int GetCurrentCascade(); // of SetCascade
 
     static void DrawDebugView();
     static void DrawCascadeFrustumDebug(int cascade, GfxUtils& set);
@@ -52,6 +54,6 @@ public:
     static void Init();
     static void Term();
     static void SetTexture(GfxTexture* texture);
-    static void Draw(const Matrix44& view, const Matrix44& projection, const Matrix44& world,
-                     const Vec3& position, const Vec3& groundNormal, float height);
+    static void Draw(const Matrix44& view, const Matrix44& projection, const Vec3& position,
+                     const Vec3& groundNormal, float height);
 };

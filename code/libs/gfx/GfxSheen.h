@@ -6,8 +6,6 @@
 #include <bitset>
 #include <cstdint>
 
-struct GfxMtl;
-
 using GfxSheenHandle = std::int32_t; // -1: none
 
 // What one frame shows of a highlight.
@@ -17,7 +15,7 @@ struct GfxSheenObject
     float m_duration; // in seconds
     float m_pulse;    // 0 to 1, and the next
     float m_fade;
-    float m_strength;
+    float m_strength;       // how narrow it is
     std::uint32_t m_colour; // ARGB; 0 in a free slot
     std::int32_t m_mode;    // 1: turns with the pulse
 };
@@ -46,8 +44,9 @@ public:
     static bool IsActive(GfxSheenHandle handle);
     static void Update(); // once per game frame
 
-    // The drawing side: what meshes are drawn with a second time, and the values for one of them.
-    static GfxMtl* GetMaterials();
-    static void SetShaderParams(const GfxSheenState& state, GfxSheenHandle handle, const Matrix44& mesh,
-                                const Matrix44& model);
+    // The drawing side. Between the two, meshes are drawn as highlights, whatever their materials say, when
+    // their materials may set no render states (GfxMeshDraw::m_stateMask).
+    static void BeginDraw();
+    static void EndDraw();
+    static void SetShaderParams(const GfxSheenState& state, GfxSheenHandle handle, const Matrix44& world);
 };

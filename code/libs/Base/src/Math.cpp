@@ -185,6 +185,16 @@ void MatrixRotationY(Matrix44* out, float angle)
     MatrixSetRotationY(out, angle);
 }
 
+void MatrixRotationBetween(Matrix44* out, const Vec3& from, const Vec3& to)
+{
+    *out = MatrixIdentity;
+    Vec3 axis = from.Cross(to);
+    if (axis.LengthSquared() <= 1e-8f)
+        return;
+    axis.Normalize();
+    MatrixSetRotationFromQuat(out, QuatFromAxisAngle(axis, std::acos(from.Dot(to))));
+}
+
 void MatrixPerspective(Matrix44* out, float fieldOfView, float aspect, float nearPlane, float farPlane)
 {
     const float scale = 1 / std::tan(fieldOfView / 2);

@@ -3,8 +3,5 @@
 
 void Pfx::SetFadeAmount(float) {}
 void Pfx::PrepareLensFlares(std::uint64_t) {}
-int Pfx::RenderLensFlares(int, int inputTarget)
-{
-    return inputTarget;
-}
+void Pfx::RenderLensFlares() {}
 void Pfx::DebugDrawBounds() {}

@@ -174,13 +174,28 @@ public:
 class RenderMgrPostProcess
 {
 public:
-    static constexpr int EffectCount = 8;
+    // In the order in which they are drawn.
+    enum Effect
+    {
+        DEPTH_OF_FIELD,
+        MOTION_BLUR,
+        COLOUR_GRADING,
+        BLOOM,
+        LENS_FLARES,
+        FILM_GRAIN,
+        LENS_VIGNETTES,
+        FRONT_END_EFFECTS,
+        EFFECT_COUNT,
+    };
 
     static void Init();
     static void Term();
-    static void AssignTargets(const bool enabled[EffectCount], std::int32_t targets[EffectCount]);
-    // True when an effect of the frame has drawn the image into the back buffer.
+    // Where each effect draws. Those that read the image take turns with two targets, and the last of them
+    // draws into the back buffer; the others draw over the image where it is.
+    static void AssignTargets(const bool enabled[EFFECT_COUNT], std::int32_t targets[EFFECT_COUNT]);
+    // True when an effect of the frame draws the image into the back buffer.
     static bool DrawsToBackBuffer(const RenderFrameData& frame);
+    // Returns the image, null once it is in the back buffer.
     static GfxTexture* Render(const RenderFrameData& frame, GfxTexture* input, bool warp);
 };
 
