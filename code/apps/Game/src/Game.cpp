@@ -53,6 +53,7 @@
 #include "ceFrontEnd/CeFrontEndMgr.h"
 #include "gfx/Gfx.h"
 #include "gfx/GfxLUT.h"
+#include "gfx/GfxSheen.h"
 #include "gfx/GfxMB.h"
 
 #include <algorithm>
@@ -292,6 +293,7 @@ void Game::StopLocationManagers()
     SteeringMgr::Shutdown();
     GameCoverMgr::UnregisterPoints();
     RenderMgr::FreeReleasedModels();
+    GfxSheen::UnregisterAll();
     AnimMgr::FreeReleased();
 }
 

@@ -24,8 +24,8 @@ static const float2 Disc[12] = {
 float4 DOFPS(VertexOut input) : COLOR0
 {
     float blur = GetBlur(input.uv);
-    // 8 pixels at a height of 720.
-    float2 radius = g_pixelOffset.xy * (g_pixelOffset.w / 90 * blur);
+    // 12 pixels at a height of 720.
+    float2 radius = g_pixelOffset.xy * (g_pixelOffset.w / 60 * blur);
     float4 sum = float4(tex2D(t_fullscreen, input.uv).rgb, 1);
     for (int i = 0; i < 12; ++i)
     {
