@@ -53,8 +53,8 @@
 #include "ceFrontEnd/CeFrontEndMgr.h"
 #include "gfx/Gfx.h"
 #include "gfx/GfxLUT.h"
-#include "gfx/GfxSheen.h"
 #include "gfx/GfxMB.h"
+#include "gfx/GfxSheen.h"
 
 #include <algorithm>
 #include <cstdio>
