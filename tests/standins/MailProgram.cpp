@@ -17,7 +17,7 @@ extern "C"
                                  to.lpszName + " <" + to.lpszAddress + "> " + message->lpszSubject + "|" +
                                  message->lpszMessageType + "|" + std::to_string(flags) + "|" +
                                  message->lpszNoteText;
-        text.copy(g_message, sizeof g_message - 1);
+        g_message[text.copy(g_message, sizeof g_message - 1)] = 0;
         return g_answer;
     }
 }

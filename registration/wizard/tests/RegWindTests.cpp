@@ -4,6 +4,7 @@
 #include "registration/controls/GVRegPage.h"
 #include "registration/fields/ProductKey.h"
 #include "registration/script/PageScriptBuilder.h"
+#include "registration/transport/tests/MailProgram.h"
 #include "tests/support/MessageBoxAnswers.h"
 
 namespace
@@ -174,4 +175,21 @@ TEST_F(RegWinds, StoreFieldsButNoPassword)
     EXPECT_EQ(stored.find("secret"), stored.npos);
     EXPECT_EQ(stored.find("0000"), stored.npos); // one record, under the real codes
     EXPECT_EQ(Run(script, L"0").FindByTag("EMAL")->GetText(), L"ann@example.org");
+}
+
+TEST_F(RegWinds, SendTheFieldsByEmail)
+{
+    const MailProgram program;
+    RegWind& wizard = Run(L">SETFIELD ;MTH ;EMR\n>SETMAIL _ register@x\n"
+                          L">PAGE -PG0 0 0 300 200 0 Page 0\n>EDIT LNAM 0 0 90 20 Doe\n"
+                          L">PAGE -PG1 0 0 300 200 0 Thank you\n");
+    wizard.Notify(wizard, 810, 0);
+    EXPECT_EQ(wizard.GetText(), L"Thank you");
+    const std::string message = program.Message();
+    EXPECT_TRUE(message.starts_with("from Doe to register@x <SMTP:register@x> Doe THRN Registration|"))
+        << message;
+    EXPECT_NE(message.find("\n[BeginBase64Fields]\n"), message.npos) << message;
+    EXPECT_NE(message.find("[LNAM:RG9l]\n"), message.npos) << message;
+    EXPECT_TRUE(message.ends_with("[EndBase64Fields]\n")) << message;
+    EXPECT_EQ(message.find("MTH"), message.npos) << message;
 }
