@@ -30,6 +30,13 @@ public:
         m_entries.Reset();
     }
 
+    // Keeps its memory, for a dictionary that is filled again and again.
+    void RemoveAll()
+    {
+        std::fill_n(m_pBuckets, m_bucketCount, -1);
+        m_entries.RemoveAll();
+    }
+
     Value* Find(std::uint32_t hash, std::uint32_t key) const
     {
         if (m_bucketCount == 0)

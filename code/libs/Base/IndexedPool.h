@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstring>
 #include <type_traits>
+#include <utility>
 
 // Records reached by number. They come in zeroed chunks and never move; only the array of their addresses
 // grows. Not locked: the owner guards it.
@@ -101,6 +102,9 @@ public:
             MemMgr::Free(chunk, m_heap);
         }
     }
+
+    // Keeps the memory.
+    void RemoveAll() { m_freeCount += std::exchange(m_usedCount, 0); }
 
     int GetCount() const { return m_usedCount; }
     int GetFreeCount() const { return m_freeCount; }

@@ -3,8 +3,8 @@
 #include "Base/MemMgr.h"
 
 #include <cstdio>
-#include <cstdlib>
 #include <type_traits>
+#include <utility>
 
 // The doubly linked list of every manager. Its nodes come in chunks from the list's heap, tagged with the
 // list's name and the chunk's number, and a removed node goes back to the free list, never to the heap: so
@@ -185,28 +185,36 @@ public:
         return array;
     }
 
-    // Sorts by qsort, with a comparison of two payloads; equal ones change places.
+    // Allocates nothing; equal payloads keep their order.
     template<int (*Compare)(const T&, const T&)>
     void Sort()
     {
         if (m_usedCount < 2)
             return;
-        Node** nodes =
-            static_cast<Node**>(MemMgr::Alloc(16, (m_usedCount + 1) * sizeof(Node*), m_pName, m_heap));
-        const int count = m_usedCount;
-        int i = 0;
-        for (Link* link = m_used.head.next; link != &m_used.tail; link = link->next)
-            nodes[i++] = static_cast<Node*>(link);
-        qsort(nodes, count, sizeof(Node*),
-              [](const void* a, const void* b) {
-                  return Compare((*static_cast<Node* const*>(a))->payload,
-                                 (*static_cast<Node* const*>(b))->payload);
-              });
+        // Run i holds 2^i sorted nodes, or none.
+        Link* runs[32] = {};
+        const auto add = [&](Link* run, int i)
+        {
+            for (; runs[i]; ++i)
+                run = Merge<Compare>(std::exchange(runs[i], nullptr), run);
+            runs[i] = run;
+        };
+        for (Link* link = m_used.head.next; link != &m_used.tail;)
+        {
+            Link* const next = link->next;
+            link->next = nullptr;
+            add(link, 0);
+            link = next;
+        }
+        Link* sorted = nullptr;
+        for (Link* run : runs)
+            if (run)
+                sorted = Merge<Compare>(run, sorted);
+
         Clear(m_used);
         m_usedCount = 0;
-        for (i = 0; i < count; ++i)
-            LinkBack(nodes[i]);
-        MemMgr::Free(nodes, m_heap);
+        while (sorted)
+            LinkBack(static_cast<Node*>(std::exchange(sorted, sorted->next)));
     }
 
 private:
@@ -228,6 +236,24 @@ private:
     {
         ends.head = { &ends.tail, nullptr };
         ends.tail = { nullptr, &ends.head };
+    }
+    // Of chains that end with null; of equal payloads, those of the first come first.
+    template<int (*Compare)(const T&, const T&)>
+    static Link* Merge(Link* first, Link* second)
+    {
+        Link* merged = nullptr;
+        Link** end = &merged;
+        while (first && second)
+        {
+            const bool takeSecond =
+                Compare(static_cast<Node*>(second)->payload, static_cast<Node*>(first)->payload) < 0;
+            Link*& taken = takeSecond ? second : first;
+            *end = taken;
+            end = &taken->next;
+            taken = taken->next;
+        }
+        *end = first ? first : second;
+        return merged;
     }
     void LinkAfter(Link* position, Node* node)
     {

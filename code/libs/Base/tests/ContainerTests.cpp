@@ -36,23 +36,24 @@ TEST(PooledList, GivesNodesOutAgain)
     EXPECT_TRUE(list.IsEmpty());
 }
 
-static int Compare(const int& a, const int& b)
+static int CompareTens(const int& a, const int& b)
 {
-    return a - b;
+    return a / 10 - b / 10;
 }
 
 TEST(PooledList, SortsAndBearsRemovalInALoop)
 {
     PooledList<int> list;
     list.Init("Test:list", HEAP_INTERNAL, 4);
-    for (int value : { 3, 1, 4, 1, 5, 9, 2, 6 })
+    for (int value : { 32, 13, 41, 12, 50, 31, 25, 14, 60 })
         list.PushBack(value);
-    list.Sort<Compare>();
-    EXPECT_EQ(ToVector(list), (std::vector{ 1, 1, 2, 3, 4, 5, 6, 9 }));
+    list.Sort<CompareTens>();
+    EXPECT_EQ(ToVector(list), (std::vector{ 13, 12, 14, 25, 32, 31, 41, 50, 60 }));
+    EXPECT_EQ(*list.GetPrevious(list.GetLast()), 50);
     for (int& value : list)
         if (value % 2)
             list.Remove(&value);
-    EXPECT_EQ(ToVector(list), (std::vector{ 2, 4, 6 }));
+    EXPECT_EQ(ToVector(list), (std::vector{ 12, 14, 32, 50, 60 }));
     list.Reset();
 }
 
@@ -99,6 +100,9 @@ TEST(HashDict, FindsEveryEntryWhileItGrows)
     }
     EXPECT_EQ(dictionary.Find(3, 1), nullptr);
     EXPECT_EQ(dictionary.GetCount(), 1000);
+    dictionary.RemoveAll();
+    EXPECT_EQ(dictionary.Find(2, 5), nullptr);
+    EXPECT_EQ(*dictionary.FindOrAdd(2, 5), 0);
     dictionary.Clear();
     EXPECT_EQ(dictionary.Find(1, 1), nullptr);
 }
