@@ -17,16 +17,11 @@ struct GfxMeshSet;
 struct ModelRenderData
 {
     const GfxMeshSet* m_pMeshSet;
-    Matrix44* const* m_pPalette; // of the frame's parity; null for a rigid model
-    std::uint32_t m_boneCount;
-    std::int32_t m_cell; // of the portals; -1: none
     bool m_cullByFrustum;
     bool m_allowForcedShaderLOD;
     bool m_animated;
-    float m_wrinkleWeight;
-    Vec4 m_wrinkleWeights0;
-    Vec4 m_wrinkleWeights1;
-    std::int32_t* m_pCulled; // the model's: set when the drawing side culls it
+    Vec4 m_wrinkleWeights[3]; // one of the model's own animation, then eight of its face
+    std::int32_t* m_pCulled;  // the model's: set when the drawing side culls it
     GfxSheenHandle m_sheen;
 };
 
@@ -34,10 +29,10 @@ struct ModelRenderData
 struct MeshInstanceRenderData
 {
     Matrix44 m_world;
-    const Box* m_pBox; // in the world, of the frame's parity
-    Matrix44* const* m_pPalette;
+    const Box* m_pBox;           // in the world, of the frame's parity
+    Matrix44* const* m_pPalette; // of the frame's parity; null for a rigid mesh
     std::uint32_t m_boneCount;
-    std::int32_t m_cullState; // -1: not tested yet, 0: visible, 1: culled
+    std::int32_t m_cullState; // by the camera. -1: not tested yet, 0: visible, 1: culled
     ModelRenderData* m_pModel;
     MeshInstanceRenderData* m_pNext; // of the same mesh
 
@@ -70,6 +65,14 @@ struct BlobShadowRenderData
     const GDBHandle* m_pOwner;
 };
 
+// The scene's water surface.
+struct WaterRenderData
+{
+    GfxMesh* m_pMesh;  // null: none
+    Matrix44 m_parent; // of the mesh's own matrix
+    Box m_box;
+};
+
 // Everything that one frame is drawn from. There are two: the main thread fills one while the other is drawn,
 // and the drawing side leaves its lists empty.
 struct RenderFrameData
@@ -85,7 +88,9 @@ struct RenderFrameData
     FrustumPlane m_frustum[6];
     std::uint64_t m_gameTime; // microseconds, and the next
     std::uint64_t m_unscaledTime;
+    bool m_clearOnly; // shows nothing
     GfxScreenState m_screen;
+    WaterRenderData m_water;
 
     // Meshes (m_pData is their MeshRenderData), and effects with a draw function of their own.
     GfxMBDeferredList m_lstUnsorted;

@@ -35,6 +35,8 @@ public:
     // Nothing when it runs, or does not run, already. Stopping waits until the last frame is drawn.
     static void StartRenderThread();
     static void StopRenderThread();
+    // Before anything is freed that the last frame shows.
+    static void WaitUntilDrawn();
 
     // The field of view goes across the width, in radians.
     static void SetProjection(float fieldOfView, float aspect, float nearPlane, float farPlane);

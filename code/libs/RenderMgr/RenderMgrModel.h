@@ -58,7 +58,7 @@ struct RenderMgrModel
     void Init();
     void Term();
     void AdvanceProxyAnims(std::uint64_t microseconds);
-    void ComputeBounds(Box* meshBoxes);
+    void ComputeBounds(int parity);
     void BuildSkinMatrices();
     void ComputeCameraDistances(const Vec3& camera);
 };

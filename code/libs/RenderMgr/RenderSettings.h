@@ -85,7 +85,11 @@ struct RenderSettings
     bool m_showLightVolumes = false;
     bool m_showPrepassBuffers = false;
     bool m_showShadowMap = false;
+    std::int32_t m_showCascade = -1; // of the shadow map; -1: none
+    bool m_freezeCascades = false;   // leaves them where the camera was
     bool m_showLODs = false;
+    bool m_showCulling = false; // culls for a part of the screen, and shows which
+    bool m_showStatistics = false;
     bool m_showAxes = false;
     bool m_showGrid = false;
     bool m_showCube = false;

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 
+struct FrustumPlane;
 struct GfxTexture;
 struct VfxEffectHandle;
 
@@ -18,10 +19,9 @@ public:
     static void Term();
 
     static void SetViewMatrices(const Matrix44& camera, const Matrix44& view, const Matrix44& projection);
-    // Runs the queued commands and hands the frame to the thread. The frustum has six planes of five floats,
-    // or is null.
-    static void Update(std::uint64_t gameTime, std::uint64_t unscaledTime, const float* frustum);
-    static void QueueRenderables(const float* frustum, int resolutionMode);
+    // Runs the queued commands and hands the frame to the thread. The frustum has six planes, or is null.
+    static void Update(std::uint64_t gameTime, std::uint64_t unscaledTime, const FrustumPlane* frustum);
+    static void QueueRenderables(const FrustumPlane* frustum, int resolutionMode);
 
     // The handshake with the thread. Each frame the main loop waits for it to be idle, and the end of the
     // frame either starts it or, when nothing is to be stepped, only passes the idle state on.

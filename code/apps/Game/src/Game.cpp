@@ -189,6 +189,7 @@ void Game::RequestFinish()
 
 void Game::Teardown()
 {
+    RenderMgr::WaitUntilDrawn(); // the last frame shows what goes away here
     ResetFrontEnd();
     RebuildDeferredLists();
     LevelMgr::ClearMission();

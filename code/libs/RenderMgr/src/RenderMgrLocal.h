@@ -17,13 +17,6 @@ struct GfxTexture;
 // What the files of the render manager share among themselves. Each pass object has Init and Term, which the
 // start-up and shutdown of the renderer call, and draws on the thread that draws.
 
-// The frame (RenderMgr.cpp).
-namespace RenderFrame
-{
-// Of the renderer's own debug geometry: the set that the drawing side writes and draws in this frame.
-GfxUtils& GetDebugSet();
-}
-
 // How a pass draws meshes.
 struct MeshPass
 {
@@ -34,6 +27,7 @@ struct MeshPass
     bool m_drawsCallbacks = false;            // effects with a draw function of their own
     std::int32_t m_viewMode = RENDER_VIEW_MAIN;
     bool m_lab = false;
+    bool m_sheen = false; // draws the highlights of those that have one now
     // In place of the test against the frustum; true to draw. The shadow pass has one.
     bool (*m_pfnIsVisible)(const FrustumPlane* frustum, const Box& box) = nullptr;
 };
@@ -50,35 +44,47 @@ namespace RenderPasses
 {
 void Init();
 void Term();
+void SetVideoHook(RenderMgr::VideoHook hook);
+void SetFrontEndHook(RenderMgr::FrontEndHook hook);
 
-void PrepareFrame(RenderFrameData& frame);
+void PrepareFrame(RenderFrameData& frame); // before the device's frame begins
 void RenderFramePasses(RenderFrameData& frame);
-void ReleaseFrameData(RenderFrameData& frame);
 
-// Each list in the way that the pass's view mode asks for.
+// For passes that draw the scene from elsewhere, or something else of it.
+void SetCamera(const RenderFrameData& frame);
+void RenderDepth(RenderFrameData& frame); // into the current target
 void RenderSkyBoxMeshes(RenderFrameData& frame, const MeshPass& pass);
 void RenderUnsortedMeshes(RenderFrameData& frame, const MeshPass& pass);
 void RenderDecalMeshes(RenderFrameData& frame, const MeshPass& pass);
 void RenderSortedMeshes(RenderFrameData& frame, const MeshPass& pass);
+
+// Debug geometry of the drawing side itself, drawn at the end of its frame.
+GfxUtils& GetDebugSet();
+void PrintStatistics(); // main thread, between two frames
 }
 
 // Gathering and drawing meshes (RenderMeshes.cpp).
 namespace RenderMeshes
 {
+struct Statistics
+{
+    std::int32_t m_tested;
+    std::int32_t m_culled;
+};
+
 void Init();
 void Term();
 
-void CollectModelRenderData(RenderFrameData& frame); // main thread
+// Main thread.
+void CollectModelRenderData(RenderFrameData& frame);
+void PrintLODs(RenderFrameData& frame); // with the boxes of all meshes
 
 void RenderMeshList(RenderFrameData& frame, GfxMBDeferredList& list, const MeshPass& pass);
-void RenderMeshListMain(RenderFrameData& frame, GfxMBDeferredList& list, const MeshPass& pass);
-void RenderMeshListShadowDepth(RenderFrameData& frame, GfxMBDeferredList& list, const MeshPass& pass);
-void RenderMeshListLightPrepass(RenderFrameData& frame, GfxMBDeferredList& list, const MeshPass& pass);
-void RenderSheenMeshList(RenderFrameData& frame, GfxMBDeferredList& list, const MeshPass& pass);
-void RenderLODView(RenderFrameData& frame, GfxMBDeferredList& list);
+Statistics& GetStatistics(); // of the frame being drawn
 
+// `blend` tells how far the level has gone over into the next one. Without a forced level: -1.
 std::int32_t SelectShaderLOD(std::int32_t minimumLevel, float* blend, float scale, float distance,
-                             const RenderFrameData& frame, bool allowForced);
+                             std::int32_t forced);
 }
 
 // Lights (RenderLights.cpp).
@@ -151,8 +157,8 @@ public:
     static void Term();
 
     static void SetPerspective(float fieldOfView, float aspect, float nearPlane, float farPlane);
-    // "g_texelSizeUV" of the scene's image.
-    static void SetTexelSize();
+    // "g_texelSizeUV", for shaders that read images pixel by pixel.
+    static void SetTexelSize(RenderTargetSlot target);
 
     static void SetOverlay(GfxTexture* texture);
     static void DrawOverlay(float width, float height); // nothing without a texture

@@ -32,11 +32,11 @@ void RenderMgrUtils::SetPerspective(float fieldOfView, float aspect, float nearP
     Gfx::SetProjectionMatrix(projection);
 }
 
-void RenderMgrUtils::SetTexelSize()
+void RenderMgrUtils::SetTexelSize(RenderTargetSlot target)
 {
     GfxRect rect;
     bool valid;
-    if (!RenderTargets::GetRect(RT_SCENE, 15, &rect, &valid))
+    if (!RenderTargets::GetRect(target, 15, &rect, &valid))
         return;
     const float size[2] = { 1 / (rect.x + rect.width - 1), 1 / (rect.y + rect.height - 1) };
     Gfx::SetConst(s_texelSize, size);

@@ -70,8 +70,8 @@ void GfxMB::TermDeferredLists() {}
 void GfxMB::RecycleDeferredLists() {}
 
 void VfxMgr::SetViewMatrices(const Matrix44&, const Matrix44&, const Matrix44&) {}
-void VfxMgr::Update(std::uint64_t, std::uint64_t, const float*) {}
-void VfxMgr::QueueRenderables(const float*, int) {}
+void VfxMgr::Update(std::uint64_t, std::uint64_t, const FrustumPlane*) {}
+void VfxMgr::QueueRenderables(const FrustumPlane*, int) {}
 
 VfxEffectHandle* VfxMgr::CreateEffect()
 {
