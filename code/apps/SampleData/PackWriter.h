@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <list>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -14,6 +15,13 @@ struct ChunkOptions
     MemHeapId m_heap = HEAP_MAIN; // of the location's packs, the load puts it into the location's heap
     std::uint32_t m_alignment = 16;
     std::string m_secondName = {};
+};
+
+// A chunk without a resource of its own, for what the data of others points to: refer to it by its name.
+struct PackPart
+{
+    std::string m_name;
+    DataBlock& m_data;
 };
 
 // Writes a data pack. Each type of resource has a function that fills its data; a pack is then a few lines:
@@ -28,6 +36,10 @@ public:
     // A new chunk, to be filled. Its address stays.
     DataBlock& Add(GDBResType type, const std::string& name, const ChunkOptions& options = {});
     DataBlock& Add(const std::string& fullName, const ChunkOptions& options = {});
+
+    // The owner's name tells the parts of different packs apart: begin it with the owner's type, but without
+    // the colon that would make it a resource.
+    PackPart AddPart(const std::string& owner, const ChunkOptions& options = {});
 
     // The name of a resource that data may refer to though no chunk has it.
     void AddBasicName(const std::string& fullName);
@@ -47,4 +59,5 @@ private:
 
     std::list<Chunk> m_chunks;
     std::vector<std::string> m_basicNames;
+    std::map<std::string, int> m_partCounts;
 };

@@ -1,7 +1,6 @@
 #include "SampleData/PackWriter.h"
 
 #include <cstdio>
-#include <map>
 #include <zlib.h>
 
 DataBlock& PackWriter::Add(GDBResType type, const std::string& name, const ChunkOptions& options)
@@ -13,6 +12,12 @@ DataBlock& PackWriter::Add(const std::string& fullName, const ChunkOptions& opti
 {
     m_chunks.push_back({ fullName, options, {} });
     return m_chunks.back().m_data;
+}
+
+PackPart PackWriter::AddPart(const std::string& owner, const ChunkOptions& options)
+{
+    const std::string name = owner + "/" + std::to_string(m_partCounts[owner]++);
+    return { name, Add(name, options) };
 }
 
 void PackWriter::AddBasicName(const std::string& fullName)

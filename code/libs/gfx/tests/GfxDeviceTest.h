@@ -6,7 +6,9 @@
 #include "gfx/GfxContext.h"
 #include "tests/support/TestSupport.h"
 
-#include <d3d9.h>
+#include <cstdlib>
+#include <d3dx9.h>
+#include <string>
 
 // Tests with the game's window and a real device, which a suite's tests share: making it takes a second. Name
 // such suites ...DeviceTest: they then run one after the other, alone on the display.
@@ -35,15 +37,30 @@ protected:
         MemMgr::Shutdown();
     }
 
-    // A frame on a black screen; `draw` fills it and `check` looks at it, with ReadPixel.
+    // A frame on a black screen; `draw` fills it and `check` looks at it, with ReadPixel. With the environment
+    // variable PICTURES the frames are also saved, in the folder that it names.
     template<class Draw, class Check>
     static void RunFrame(Draw draw, Check check)
     {
         Gfx::SetClearValues(0xFF000000, 1);
         Gfx::BeginFrame(true);
         draw();
+        if (const char* folder = getenv("PICTURES"))
+            SavePicture(folder);
         check();
         Gfx::EndFrame();
+    }
+
+    static void SavePicture(const std::string& folder)
+    {
+        static int s_number;
+        const auto* const test = testing::UnitTest::GetInstance()->current_test_info();
+        const std::string path =
+            folder + "/" + test->name() + "." + std::to_string(s_number++) + ".png";
+        IDirect3DSurface9* target;
+        Gfx::GetDevice()->GetRenderTarget(0, &target);
+        D3DXSaveSurfaceToFileA(path.c_str(), D3DXIFF_PNG, target, nullptr, nullptr);
+        target->Release();
     }
 
     // The colour (RGB) of a pixel of the current target.
