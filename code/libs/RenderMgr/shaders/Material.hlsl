@@ -42,8 +42,8 @@ MaterialOut Place(float3 position, float3 normal, float2 uv0, float2 uv1, float4
     return result;
 }
 
-// Stored normals are bytes around 127.5.
-float3 UnpackNormal(float4 normal)
+// Stored as bytes around 127.5.
+float3 UnpackVertexNormal(float4 normal)
 {
     return normal.xyz / 127.5 - 1;
 }
@@ -51,7 +51,7 @@ float3 UnpackNormal(float4 normal)
 MaterialOut MaterialVS(float4 position : POSITION, float4 normal : NORMAL, float2 uv0 : TEXCOORD0,
                        float2 uv1 : TEXCOORD1, float4 colour : COLOR0)
 {
-    return Place(position.xyz, UnpackNormal(normal), uv0, uv1, colour);
+    return Place(position.xyz, UnpackVertexNormal(normal), uv0, uv1, colour);
 }
 
 MaterialOut SkinnedMaterialVS(float4 position : POSITION, float4 normal : NORMAL, float2 uv0 : TEXCOORD0,
@@ -65,7 +65,7 @@ MaterialOut SkinnedMaterialVS(float4 position : POSITION, float4 normal : NORMAL
         int first = (int)bones[i] * 3;
         float4 columns[3] = { g_mtxPalette[first], g_mtxPalette[first + 1], g_mtxPalette[first + 2] };
         moved += weights[i] * Move(position, columns);
-        turned += weights[i] * Move(float4(UnpackNormal(normal), 0), columns);
+        turned += weights[i] * Move(float4(UnpackVertexNormal(normal), 0), columns);
     }
     return Place(moved, turned, uv0, uv1, colour);
 }
@@ -81,7 +81,7 @@ Surface GetPlainSurface(MaterialIn input)
     result.colour = colour.rgb;
     result.alpha = colour.a;
     result.specular = 0;
-    result.gloss = 1;
+    result.sharpness = 0;
     result.ambient = 1;
     result.keyLight = 1;
     return result;
@@ -110,7 +110,7 @@ float4 UnlitPS(MaterialIn input) : COLOR0
 
 // Detailed materials add a relief, fine structure, highlights, reflections and baked light.
 sampler2D t_normal;
-sampler2D t_specular; // strength, reflection, gloss, clarity
+sampler2D t_specular; // strength, reflection, sharpness, clarity
 sampler2D t_detail; // grey changes nothing
 sampler2D t_baked; // by the second coordinates: how much light from all around, and of the key light, arrives
 samplerCUBE t_environment;
@@ -140,7 +140,7 @@ Surface GetDetailedSurface(MaterialIn input)
     result.normal = GetReliefNormal(input);
     result.colour *= tex2D(t_detail, input.uv.xy * t_detailScale.xy).rgb * 2;
     result.specular = specular.r;
-    result.gloss = 2 + specular.b * 126;
+    result.sharpness = specular.b;
     result.ambient = baked.r;
     result.keyLight = baked.g;
     return result;
@@ -184,10 +184,10 @@ float4 DepthPS(MaterialIn input) : COLOR0
     return float4(input.depth.x / input.depth.y, 0, 0, tex2D(t_colour, input.uv.xy).a * input.colour.a);
 }
 
-// The normals that the lights are gathered by, with the gloss.
+// The normals that the lights are gathered by.
 float4 PackNormal(Surface surface)
 {
-    return float4(surface.normal * 0.5 + 0.5, surface.gloss / 128);
+    return PackNormal(surface.normal, surface.sharpness);
 }
 
 float4 PlainNormalPS(MaterialIn input) : COLOR0
@@ -217,7 +217,7 @@ float4 DetailedNormalClippedPS(MaterialIn input) : COLOR0
 float4 NormalBlendPS(MaterialIn input) : COLOR0
 {
     Surface surface = GetPlainSurface(input);
-    return float4(surface.normal * 0.5 + 0.5, surface.alpha);
+    return float4(PackNormal(surface).xyz, surface.alpha);
 }
 
 // The debug views.

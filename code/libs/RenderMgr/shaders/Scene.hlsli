@@ -1,5 +1,7 @@
 // What every material is told of the scene, and how light falls on it. The parameters come from the render
 // settings with every frame (RenderTechniques.cpp), the rest from the render parameters.
+#include "gfx/shaders/LightBuffers.hlsli"
+
 float4 g_keyLightDir; // towards the light
 float4 g_keyLightColour;
 float4 g_AmbientColour;
@@ -19,7 +21,7 @@ float4 g_Light2Pos;
 float g_Light2Range;
 float4 g_Light2Colour;
 
-// The light that was gathered for every pixel of the screen: colour, and the strength of highlights.
+// The light that was gathered for every pixel of the screen.
 sampler2D g_t_LAB;
 float2 g_texelSizeUV;
 
@@ -30,7 +32,7 @@ struct Surface
     float3 colour;
     float alpha;
     float specular;
-    float gloss; // the exponent of its highlights
+    float sharpness; // of its highlights, from 0 to 1
     float ambient; // how much of the light from all around reaches it
     float keyLight; // the same of the key light
 };
@@ -43,7 +45,7 @@ float3 GetCamera()
 float GetHighlight(Surface surface, float3 toLight)
 {
     float3 halfway = normalize(toLight + normalize(GetCamera() - surface.position));
-    return surface.specular * pow(saturate(dot(surface.normal, halfway)), surface.gloss);
+    return surface.specular * pow(saturate(dot(surface.normal, halfway)), GetHighlightExponent(surface.sharpness));
 }
 
 float3 GetKeyLight(Surface surface)
@@ -83,7 +85,7 @@ float3 GetLocationLights(Surface surface)
 float3 GetGatheredLight(Surface surface, float4 pixel)
 {
     float4 light = tex2D(g_t_LAB, pixel.xy * g_texelSizeUV);
-    return light.rgb * surface.colour + light.a * surface.specular;
+    return UnpackDiffuse(light) * surface.colour + UnpackHighlight(light) * surface.specular;
 }
 
 float3 AddFog(float3 colour, float3 position)
