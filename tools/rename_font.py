@@ -1,5 +1,7 @@
 #!/usr/bin/env python3
-"""Gives a TrueType font another face name: rename_font.py INPUT OUTPUT "Face Name"
+"""Gives a TrueType font another face name and height: rename_font.py INPUT OUTPUT "Face Name" ASCENT DESCENT
+
+Lines reach that far above and below the base line, in thousandths of the font's size.
 
 Free fonts may be changed and passed on under a name of one's own. Copyright and licence stay in the file.
 """
@@ -61,7 +63,20 @@ def write_tables(tables):
     return font
 
 
-def main(source, target, face):
+def set_line_height(tables, ascent, descent):
+    units = struct.unpack_from(">H", tables[b"head"], 18)[0]
+    above, below = (int(part) * units // 1000 for part in (ascent, descent))
+    for tag, offset, form, *values in (
+        (b"hhea", 4, ">3h", above, -below, 0),
+        (b"OS/2", 68, ">3h", above, -below, 0),
+        (b"OS/2", 74, ">2H", above, below),
+    ):
+        table = bytearray(tables[tag])
+        struct.pack_into(form, table, offset, *values)
+        tables[tag] = bytes(table)
+
+
+def main(source, target, face, ascent, descent):
     with open(source, "rb") as file:
         tables = read_tables(file.read())
     tables.pop(b"DSIG", None)  # signs the old name
@@ -71,6 +86,7 @@ def main(source, target, face):
     names.update({FAMILY: face, STYLE: "Regular", UNIQUE_ID: face, FULL_NAME: face})
     names[POSTSCRIPT_NAME] = face.replace(" ", "")
     tables[b"name"] = write_names(names)
+    set_line_height(tables, ascent, descent)
     with open(target, "wb") as file:
         file.write(write_tables(tables))
 
