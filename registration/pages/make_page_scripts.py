@@ -8,7 +8,7 @@ import pathlib
 import re
 import sys
 
-# The pages' titles have the wizard's own typeface, except where it lacks letters. Face and height of a title:
+# The pages' titles have the wizard's own typeface or the system's. Face and height of a title:
 OWN, SYSTEM = ("Quill_Sans_Black", "35"), ("MS_Shell_Dlg", "44")
 
 # By code: the language as the registration server knows it, whose texts, and the titles' look.

@@ -152,10 +152,10 @@ TEST(ShippedScripts, AreWholeInEveryLanguageAndFitTheirPages)
         EXPECT_EQ(GetCountryCodes(wizard), countries);
 
         wizard.GetListByKind(RegWind::Headers).SetField("WHPR", L"Thornmere");
-        wizard.GetListByKind(RegWind::SetFields).SetField("EMAL", L"a.rather.long.name@mail.example.org");
         ASSERT_EQ(wizard.GetChildren().size(), 5u);
         for (int i = 0; i < 5; ++i)
         {
+            wizard.GetListByKind(RegWind::SetFields).SetField("EMAL", L"a.rather.long.name@example.org");
             wizard.ShowPage(i, false);
             ExpectLayout(*wizard.GetChildren()[i], *builder.FindList(L"Month"));
         }
