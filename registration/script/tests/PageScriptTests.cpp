@@ -19,7 +19,11 @@ namespace
 class PageScripts : public testing::Test
 {
 protected:
-    PageScripts() { Run(L">WIND WNDW 0 0 300 200 0x200 Registration\n"); }
+    PageScripts()
+    {
+        m_builder.Clear(); // other tests have left texts
+        Run(L">WIND WNDW 0 0 300 200 0x200 Registration\n");
+    }
 
     void Run(const std::wstring& text)
     {

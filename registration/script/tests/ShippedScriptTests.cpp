@@ -77,9 +77,8 @@ std::set<std::wstring> GetCountryCodes(RegWind& wizard)
 }
 
 // In the control's font. `margin` is what it needs beside the text.
-void ExpectTextFits(const GVWind& control, const std::wstring& text, int margin, bool hasLines)
+void ExpectTextFits(HWND window, const std::wstring& text, int margin, bool hasLines)
 {
-    const HWND window = control.GetHandle();
     const WindowContext context(window);
     const SelectedObject font(context, reinterpret_cast<HFONT>(SendMessageW(window, WM_GETFONT, 0, 0)));
     RECT area = {};
@@ -90,20 +89,65 @@ void ExpectTextFits(const GVWind& control, const std::wstring& text, int margin,
     EXPECT_LE(needed.bottom, area.bottom) << Narrow(text, CP_UTF8);
 }
 
+constexpr int ButtonMargin = 12;
+
+// The wizard's dialogs with texts of the page script.
+class WizardDialogs
+{
+public:
+    WizardDialogs()
+    {
+        for (Element& element : m_elements)
+            EXPECT_TRUE(element.m_dialog.Create(MAKEINTRESOURCEW(element.m_template), nullptr));
+    }
+
+    void ExpectTextsFit() const
+    {
+        for (const Element& element : m_elements)
+            for (const Text& text : element.m_texts)
+            {
+                const HWND control = GetDlgItem(element.m_dialog.Handle(), text.m_control);
+                const bool isButton = SendMessageW(control, WM_GETDLGCODE, 0, 0) & DLGC_BUTTON;
+                ExpectTextFits(control,
+                               ExpandText(StringTableMgr::GetText(L"", text.m_number, text.m_table), { 14 }),
+                               isButton ? ButtonMargin : 0, !isButton);
+            }
+    }
+
+private:
+    struct Text
+    {
+        int m_control;
+        FourCharCode m_table;
+        int m_number;
+    };
+    struct Element
+    {
+        int m_template;
+        std::vector<Text> m_texts;
+        Dialog m_dialog = {};
+    };
+    Element m_elements[3] = {
+        { 2100, { { 1018, "CNCL", 2 }, { 4, "CNCL", 3 }, { 3, "CNCL", 4 }, { IDOK, "CNCL", 5 } } },
+        { 2150, { { 1021, "RGFL", 2 }, { IDOK, "RGFL", 3 }, { 7, "RGFL", 4 } } },
+        { 2011, { { 2012, "HUBW", 5 }, { 2012, "HUBW", 8 }, { IDCANCEL, "STAT", 2 } } },
+    };
+};
+
 void ExpectLayout(GVWind& page, const GVStringList& months)
 {
     std::vector<const GVWind*> placed;
     for (GVWind* const control : page.GetChildren())
     {
         if (dynamic_cast<GVCaption*>(control) || dynamic_cast<GVHyperLink*>(control))
-            ExpectTextFits(*control, control->GetText(), 0, true);
+            ExpectTextFits(control->GetHandle(), control->GetText(), 0, true);
         else if (dynamic_cast<GVStateButton*>(control))
-            ExpectTextFits(*control, control->GetText(), 18, true);
+            ExpectTextFits(control->GetHandle(), control->GetText(), 18, true);
         else if (dynamic_cast<GVPushButton*>(control))
-            ExpectTextFits(*control, control->GetText(), 12, false);
+            ExpectTextFits(control->GetHandle(), control->GetText(), ButtonMargin, false);
         else if (dynamic_cast<GVDateField*>(control))
             for (const std::wstring& month : months.m_items)
-                ExpectTextFits(*control->GetChildren().front(), month, 8, false);
+                ExpectTextFits(control->GetChildren().front()->GetHandle(), month, 8, false);
         else if (dynamic_cast<GVDibWind*>(control))
             continue; // lies behind all others
 
@@ -132,6 +176,7 @@ TEST(ShippedScripts, AreWholeInEveryLanguageAndFitTheirPages)
     };
     FontInstaller fonts;
     ASSERT_TRUE(fonts.InstallResourceFont(L"QUILLSANS.TTF"));
+    const WizardDialogs dialogs;
     PageScriptBuilder builder;
     GVStrStream first = OpenPageScript(LangCode(L"EN"));
     builder.Run(first);
@@ -150,6 +195,7 @@ TEST(ShippedScripts, AreWholeInEveryLanguageAndFitTheirPages)
         if (code != Languages[0].first)
             ExpectTranslation(ReadAllTables(), english);
         EXPECT_EQ(GetCountryCodes(wizard), countries);
+        dialogs.ExpectTextsFit();
 
         wizard.GetListByKind(RegWind::Headers).SetField("WHPR", L"Thornmere");
         ASSERT_EQ(wizard.GetChildren().size(), 5u);

@@ -289,6 +289,8 @@ void RegWind::EnableConstraint(const std::wstring& name, bool isRequired)
 
 std::wstring RegWind::SubstituteText(const std::wstring& text, bool isUrlEncoded)
 {
+    if (text.find(L'<') == text.npos)
+        return text; // such as the many countries that attachments compare with
     SavePage(false);
     const FieldList fields = MergedFields();
     return ReplaceReferences(text,
