@@ -20,6 +20,10 @@ public:
     // The page has been shown: sets default button and focus.
     void EnterPage();
 
+protected:
+    // Only EnterPage sets the focus: it would activate the wizard window before that is shown.
+    bool OnInitDialog() override { return false; }
+
 private:
     int m_defaultButton = 0; // control id
 };

@@ -9,6 +9,8 @@
 class StatusDialog : public Dialog
 {
 public:
+    static constexpr int InternetIcon = 2042;
+
     explicit StatusDialog(HWND owner);
     ~StatusDialog() override;
 

@@ -9,12 +9,14 @@
 //   Registration=https://host/xmlrpc    the registration server when there is no such file
 //   Accounts=https://host/path          the account service
 //   Updates=https://host/path           the server of newer page scripts
+//   Mailbox=name@host                   takes registrations by e-mail
 struct Servers
 {
     std::wstring m_redirect;
     std::wstring m_registration;
     std::wstring m_accounts;
     std::wstring m_updates;
+    std::wstring m_mailbox;
 };
 
 // Read at the first call.

@@ -176,17 +176,24 @@ public:
     // Runs a piece of script against the current page.
     void RunScriptText(const std::wstring& text);
 
+    // Carries out what the server sends after a registration by modem: SETF puts the text into the control
+    // with the tag, SHOF and HIDF show and hide it, NSCR and PSCR turn the page, TCMD is a piece of script.
+    // It may also send commands that mean nothing to the wizard.
+    void ApplyRemoteCommand(FourCharCode command, FourCharCode tag, const std::wstring& text);
+
     // Hears from all controls and carries out the commands of buttons.
     void Notify(GVWind& sender, int code, LPARAM argument) override;
 
 protected:
+    bool OnInitDialog() override { return false; } // no focus before there is a page
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     bool OnCommand(int id, int notification) override;
 
     // Takes out what is not to be sent: the base the fields that are not checked.
     virtual void ExcludeFields(FieldList& list) const;
 
-    GVRegPage* CurrentPage() const; // null before the first is shown
+    GVRegPage* CurrentPage() const; // null before one is shown
+    GVRegPage* FirstPage() const { return m_pages.empty() ? nullptr : m_pages.front(); }
 
     // The current values of all fields, as far as they have been collected.
     FieldList MergedFields() const;
@@ -222,15 +229,6 @@ private:
     void GoToBoundPage(GVWind& sender);
     void OnLanguageChosen(int choice);
     void StoreRegNumber();
-
-    // A way to send the registration, by its code in the field ";MTH".
-    struct Method
-    {
-        const wchar_t* m_code;
-        wchar_t m_statusLetter; // after success
-        bool (RegWind::*m_pfnSend)();
-    };
-    static const Method s_methods[];
 
     bool SendRegistration(const std::wstring& methodCode = {});
     bool AsksForBackupMethod(const std::wstring& failedMethod);

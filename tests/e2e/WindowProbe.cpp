@@ -30,6 +30,16 @@ std::wstring ClassOf(HWND window)
     return name;
 }
 
+// Also what stands in fields of other programs, for which Windows' own function only has their captions.
+std::wstring TextOf(HWND window)
+{
+    wchar_t text[1024] = L"";
+    DWORD_PTR length = 0;
+    SendMessageTimeoutW(window, WM_GETTEXT, ARRAYSIZE(text), reinterpret_cast<LPARAM>(text), SMTO_ABORTIFHUNG,
+                        1000, &length);
+    return text;
+}
+
 // As the text would be drawn in the dialogs' usual font; another program's fonts cannot be selected. Wrapped
 // to the control's width where the control wraps.
 SIZE TextSize(HWND window, const std::wstring& text, int width)
@@ -48,7 +58,7 @@ void Print(HWND window, const char* more)
     RECT place;
     GetWindowRect(window, &place);
     const int width = place.right - place.left;
-    const std::wstring text = WindowText(window);
+    const std::wstring text = TextOf(window);
     const SIZE needed = TextSize(window, text, width);
     printf("{\"class\": %s, \"id\": %d, \"text\": %s, \"enabled\": %s, \"style\": %u, \"checked\": %s, "
            "\"left\": %ld, \"top\": %ld, \"width\": %d, \"height\": %ld, \"textWidth\": %ld, \"textHeight\": "

@@ -5,6 +5,7 @@
 #include "registration/fields/Constraint.h"
 
 #include <algorithm>
+#include <commctrl.h>
 
 GVCombo::GVCombo(GVStrStream& stream, GVWind& parent, const GVStringList& list)
     : GVControl(parent, ReadScriptTag(stream))
@@ -28,9 +29,13 @@ void GVCombo::CreateBox(const RECT& rectangle, int id)
 {
     const DWORD kind = GetFlags() & IsEditable ? CBS_DROPDOWN | CBS_AUTOHSCROLL : CBS_DROPDOWNLIST;
     const DWORD visible = GetFlags() & IsHidden ? 0 : WS_VISIBLE;
-    Create({}, WS_CHILD | WS_VSCROLL | WS_TABSTOP | kind | visible, 0, ScaleToDisplay(rectangle),
-           GetParent()->GetHandle(), id);
+    const RECT open = ScaleToDisplay(rectangle);
+    Create({}, WS_CHILD | WS_VSCROLL | WS_TABSTOP | kind | visible, 0, open, GetParent()->GetHandle(), id);
     SetWindow(*this);
+    // Left to itself, a box of today's common controls makes room for 30 entries.
+    const LRESULT entryHeight = SendMessageW(Handle(), CB_GETITEMHEIGHT, 0, 0);
+    SendMessageW(Handle(), CB_SETMINVISIBLE, (open.bottom - open.top) / std::max<LRESULT>(entryHeight, 1) - 1,
+                 0);
 }
 
 void GVCombo::FillFromList(const GVStringList& list)

@@ -20,6 +20,7 @@ Servers& GetServers()
         read(L"Registration", L"https://registration.trellwick.example/xmlrpc"),
         read(L"Accounts", L"https://registration.trellwick.example/hubwell/hubwellProxy.cgi"),
         read(L"Updates", L"https://updates.trellwick.example/lookups/resUpdate/"),
+        read(L"Mailbox", L"registration@trellwick.example"),
     };
     return s_servers;
 }

@@ -6,6 +6,7 @@
 #include "registration/fields/ProductKey.h"
 #include "registration/fields/StringTables.h"
 #include "registration/script/PageScriptBuilder.h"
+#include "registration/transport/Servers.h"
 #include "registration/wizard/ResUpdateDialog.h"
 #include "registration/wizard/UpdatedScript.h"
 
@@ -24,6 +25,7 @@ RegWind::RegWind(GVStrStream& stream, PageScriptBuilder& builder) : m_builder(bu
     stream.SkipBlanksInLine();
     const std::wstring title = ReadScriptLine(stream);
 
+    m_settings.m_mailRecipient = GetServers().m_mailbox;
     UseDataFile(L"Enrollo.dat");
 
     Create(L"BASE", nullptr);
@@ -98,8 +100,7 @@ bool RegWind::OnCommand(int id, int)
     return id == IDCANCEL;
 }
 
-// What the page script sets
-// -----------------------------------------------------------------------------------
+// What the page script sets -------------------------------------------------------------------------------
 
 bool RegWind::AddPage(GVRegPage& page)
 {
@@ -187,8 +188,7 @@ void RegWind::RequestUserLanguage()
         PostMessageW(Handle(), UserLanguageMessage, 0, 0);
 }
 
-// Start-up
-// ----------------------------------------------------------------------------------------------------
+// Start-up --------------------
 
 bool RegWind::StartUp(const GVCommandLineInfo& commandLine)
 {
@@ -225,8 +225,15 @@ void RegWind::ChooseFirstPage(int index)
         start = index;
     FireEvent(WindowEvent::PageShown);
     ShowPage(start, false);
+    // A close box that does nothing looks like one.
+    EnableMenuItem(GetSystemMenu(Handle(), FALSE), SC_CLOSE,
+                   m_settings.m_defaultCancelCommand ? MF_ENABLED : MF_GRAYED);
     if (!(GetFlags() & StaysHidden))
+    {
         ShowWindow(Handle(), SW_SHOW);
+        if (CurrentPage())
+            CurrentPage()->EnterPage();
+    }
     CheckForUpdates();
 }
 
@@ -247,8 +254,7 @@ void RegWind::CheckForUpdates()
     ResUpdateDialog(*this, MergedFields()).RunModal();
 }
 
-// Pages
-// -------------------------------------------------------------------------------------------------------
+// Pages ---------------------------------------------------------------------------------------------------
 
 GVRegPage* RegWind::CurrentPage() const
 {
@@ -284,7 +290,8 @@ void RegWind::ShowPage(int index, bool isChecked)
     page.Show(true);
     if (const std::wstring title = page.GetText(); !title.empty())
         SetText(title);
-    page.EnterPage();
+    if (IsWindowVisible(Handle())) // else the focus would activate a window that nobody sees
+        page.EnterPage();
     page.FireEvent(WindowEvent::PageShown);
 }
 
@@ -402,8 +409,7 @@ void RegWind::FollowPageRule()
         ShowPage(control->GetState() ? pageWhenOn : pageWhenOff);
 }
 
-// Other scripts
-// -----------------------------------------------------------------------------------------------
+// Other scripts -------------------------------------------------------------------------------------------
 
 void RegWind::ClearPages()
 {

@@ -26,6 +26,7 @@ enum Command
     RegisteredOnWebCommand = 825,
     OpenAddressCommand = 826,
     CancelOrQuitCommand = 827, // no question once a registration was tried
+    PreviousPageCommand = 2000,
     NextPageCommand = 2001,
     GoToPageCommand = 2002,
     CheckAndGoToPageCommand = 2003,
@@ -38,17 +39,15 @@ enum Command
 // How far the relative commands turn the pages.
 std::optional<int> GetPageStep(int command)
 {
-    static constexpr struct
-    {
-        int m_command;
-        int m_step;
-    } Steps[] = {
+    static constexpr int Steps[][2] = {
         { 2000, -1 }, { 2004, -2 }, { 2005, 2 },  { 2007, -3 }, { 2008, 3 },   { 2009, -5 }, { 2010, 5 },
         { 2012, -1 }, { 2014, -4 }, { 2015, 4 },  { 2018, -6 }, { 2020, 6 },   { 2021, -7 }, { 2022, 7 },
-        { 2023, -8 }, { 2024, 8 },  { 2025, -9 }, { 2026, 9 },  { 2027, -10 }, { 2028, 10 },
+        { 2023, -8 }, { 2024, 8 },  { 2025, -9 }, { 2026, 9 },  { 2027, -10 }, { 2028, 10 }
     };
-    const auto found = std::ranges::find(Steps, command, [](const auto& step) { return step.m_command; });
-    return found == std::end(Steps) ? std::nullopt : std::optional(found->m_step);
+    for (const auto& [known, step] : Steps)
+        if (command == known)
+            return step;
+    return std::nullopt;
 }
 
 bool IsNumber(const std::wstring& text)
@@ -226,6 +225,21 @@ void RegWind::GoToBoundPage(GVWind& sender)
         ShowPage(_wtoi(target.c_str()), false);
     else
         GoToPageByTag(FourCharCode(target), false);
+}
+
+void RegWind::ApplyRemoteCommand(FourCharCode command, FourCharCode tag, const std::wstring& text)
+{
+    const int page = m_currentPage;
+    if (command == "SETF")
+        SetChildValue(tag, text, false);
+    else if (command == "HIDF" || command == "SHOF")
+        ShowChild(tag, command == "SHOF");
+    else if (command == "NSCR" || command == "PSCR")
+        Broadcast(command == "NSCR" ? NextPageCommand : PreviousPageCommand, 0);
+    else if (command == "TCMD")
+        RunScriptText(text);
+    if (m_currentPage != page)
+        m_hasServerTurnedPage = true;
 }
 
 // Fields --------------------------------------------------------------------------------------------------

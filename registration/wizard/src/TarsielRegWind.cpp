@@ -16,10 +16,11 @@ constexpr FourCharCode RegisterPage = "-RRG";
 constexpr FourCharCode RegisterButton = "-RGN";
 }
 
-// The start page is chosen later, and nobody can register before he has logged in.
+// The start page is chosen later. Where the user logs in and registers on one page, he does it in this order.
 void TarsielRegWind::ScriptFinished()
 {
-    EnableChild(RegisterButton, false);
+    if (FirstPage())
+        FirstPage()->EnableChild(RegisterButton, false);
 }
 
 void TarsielRegWind::ExcludeFields(FieldList& list) const
@@ -93,6 +94,7 @@ FieldList TarsielRegWind::AskService(const std::function<FieldList(HubwellClient
     bool isFound;
     {
         StatusDialog status(Handle());
+        status.SetIcon(StatusDialog::InternetIcon);
         HubwellClient client(&status.GetStatusText(), GetServers().m_accounts);
         if (client.Connect())
             answer = ask(client);
