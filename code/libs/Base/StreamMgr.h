@@ -23,8 +23,7 @@ public:
     static void Init();
     // Unloads what is still loaded.
     static void Shutdown();
-    // Once per frame. Nothing to do while all textures come with their packs, none by distance.
-    static void Update();
+    static void Update(); // once per frame
 
     static void RegisterLoadCallback(GDBResType type, Callback callback);
     static void RegisterUnloadCallback(GDBResType type, Callback callback);

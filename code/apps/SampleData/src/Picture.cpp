@@ -43,7 +43,7 @@ struct DdsHeader
     std::uint32_t m_width;
     std::uint32_t m_pitch = 0;
     std::uint32_t m_depth = 0;
-    std::uint32_t m_mipCount;
+    std::uint32_t m_mipCount = 0;
     std::uint32_t m_unused[11] = {};
     std::uint32_t m_formatSize = 32;
     std::uint32_t m_formatFlags = 0x41; // RGB with alpha
@@ -56,72 +56,92 @@ struct DdsHeader
 };
 static_assert(sizeof(DdsHeader) == 128);
 
-void AddImage(PackWriter& pack, const std::string& name, DdsHeader header, std::uint32_t flags,
-              const std::vector<std::uint32_t>& texels)
+struct Image
 {
-    PackPart image = pack.AddPart("TEX/" + name, { .m_heap = HEAP_VRAM });
-    image.m_data.AddCopy(std::span<const DdsHeader>(&header, 1));
-    image.m_data.AddCopy(texels);
+    DdsHeader m_header;
+    std::vector<std::uint32_t> m_texels;
+};
 
-    DataBlock& data = pack.Add(RESTYPE_TEXTURE, name);
-    const Place<GfxTexture> texture = data.Add<GfxTexture>();
-    data[texture].m_handle = {};
-    data[texture].m_format = GFX_FORMAT_A8R8G8B8;
-    data[texture].m_mipCount = header.m_mipCount;
-    data[texture].m_width = header.m_width;
-    data[texture].m_height = header.m_height;
-    data[texture].m_depth = header.m_depth;
-    data[texture].m_sourceSize = static_cast<std::uint32_t>(image.m_data.GetBytes().size());
-    data[texture].m_flags = flags;
-    data.Refer(data[texture].m_pSource, image.m_name);
+// The record, without its reference to the image.
+Place<GfxTexture> AddRecord(DataBlock& data, const Image& image, std::uint32_t flags)
+{
+    const Place<GfxTexture> place = data.Add<GfxTexture>();
+    GfxTexture& texture = data[place];
+    texture.m_handle = {};
+    texture.m_format = GFX_FORMAT_A8R8G8B8;
+    texture.m_mipCount = image.m_header.m_mipCount;
+    texture.m_width = image.m_header.m_width;
+    texture.m_height = image.m_header.m_height;
+    texture.m_depth = image.m_header.m_depth;
+    texture.m_sourceSize = static_cast<std::uint32_t>(sizeof(DdsHeader) + image.m_texels.size() * 4);
+    texture.m_flags = flags;
+    return place;
 }
 
-void AddFaces(PackWriter& pack, const std::string& name, std::uint32_t flags,
-              const std::vector<Picture>& faces)
+void AddImage(DataBlock& data, const Image& image)
 {
-    std::vector<std::uint32_t> texels;
-    std::uint32_t mipCount = 0;
+    data.AddCopy(std::span<const DdsHeader>(&image.m_header, 1));
+    data.AddCopy(image.m_texels);
+}
+
+void AddWithImage(PackWriter& pack, const std::string& name, const Image& image, std::uint32_t flags)
+{
+    PackPart part = pack.AddPart("TEX/" + name, { .m_heap = HEAP_VRAM });
+    AddImage(part.m_data, image);
+    DataBlock& data = pack.Add(RESTYPE_TEXTURE, name);
+    data.Refer(data[AddRecord(data, image, flags)].m_pSource, part.m_name);
+}
+
+// Face after face, each with all its levels.
+Image MakeImage(const std::vector<Picture>& faces)
+{
+    Image image = { { .m_height = static_cast<std::uint32_t>(faces[0].GetHeight()),
+                      .m_width = static_cast<std::uint32_t>(faces[0].GetWidth()) },
+                    {} };
     for (const Picture& face : faces)
     {
-        mipCount = 1;
+        image.m_header.m_mipCount = 1;
         Picture level = face;
         const auto append = [&]
-        { texels.insert(texels.end(), level.GetTexels().begin(), level.GetTexels().end()); };
+        { image.m_texels.insert(image.m_texels.end(), level.GetTexels().begin(), level.GetTexels().end()); };
         append();
-        for (; level.GetWidth() > 1 || level.GetHeight() > 1; ++mipCount)
+        for (; level.GetWidth() > 1 || level.GetHeight() > 1; ++image.m_header.m_mipCount)
         {
             level = level.GetHalf();
             append();
         }
     }
-    AddImage(pack, name,
-             { .m_height = static_cast<std::uint32_t>(faces[0].GetHeight()),
-               .m_width = static_cast<std::uint32_t>(faces[0].GetWidth()),
-               .m_mipCount = mipCount },
-             flags, texels);
+    return image;
 }
 }
 
 void AddTexture(PackWriter& pack, const std::string& name, const Picture& picture)
 {
-    AddFaces(pack, name, 0, { picture });
+    AddWithImage(pack, name, MakeImage({ picture }), 0);
+}
+
+void AddStreamedTexture(PackWriter& pack, const std::string& name, const Picture& picture)
+{
+    const Image image = MakeImage({ picture });
+    AddRecord(pack.Add(RESTYPE_TEXTURE, name), image, 0);
+    AddImage(pack.Add(name + ":vram", { .m_heap = HEAP_VRAM }), image);
 }
 
 void AddCubeTexture(PackWriter& pack, const std::string& name, const std::vector<Picture>& faces)
 {
-    AddFaces(pack, name, GFX_TEXTURE_CUBE, faces);
+    AddWithImage(pack, name, MakeImage(faces), GFX_TEXTURE_CUBE);
 }
 
 void AddVolumeTexture(PackWriter& pack, const std::string& name, const std::vector<Picture>& layers)
 {
-    std::vector<std::uint32_t> texels;
+    Image image = { { .m_height = static_cast<std::uint32_t>(layers[0].GetHeight()),
+                      .m_width = static_cast<std::uint32_t>(layers[0].GetWidth()),
+                      .m_depth = static_cast<std::uint32_t>(layers.size()),
+                      .m_mipCount = 1 },
+                    {} };
+    image.m_header.m_flags |= 0x800000; // it has a depth
+    image.m_header.m_caps2 = 0x200000;  // a volume
     for (const Picture& layer : layers)
-        texels.insert(texels.end(), layer.GetTexels().begin(), layer.GetTexels().end());
-    DdsHeader header = { .m_height = static_cast<std::uint32_t>(layers[0].GetHeight()),
-                         .m_width = static_cast<std::uint32_t>(layers[0].GetWidth()),
-                         .m_depth = static_cast<std::uint32_t>(layers.size()),
-                         .m_mipCount = 1 };
-    header.m_flags |= 0x800000; // depth
-    header.m_caps2 = 0x200000;  // a volume
-    AddImage(pack, name, header, GFX_TEXTURE_VOLUME, texels);
+        image.m_texels.insert(image.m_texels.end(), layer.GetTexels().begin(), layer.GetTexels().end());
+    AddWithImage(pack, name, image, GFX_TEXTURE_VOLUME);
 }

@@ -2,6 +2,7 @@
 
 #include "Base/FileMgr.h"
 #include "Base/PooledList.h"
+#include "RenderMgr/TextureStreamer.h"
 
 struct StreamPack
 {
@@ -75,10 +76,12 @@ void StreamMgr::Init()
     s_unload.Init("StreamMgr:UnloadCallbacks list");
     s_compactFixup.Init("StreamMgr:CompactFixupCallbacks list");
     s_packs.Init("StreamMgr::Loads", HEAP_MAIN, 10);
+    TextureStreamer::Init();
 }
 
 void StreamMgr::Shutdown()
 {
+    TextureStreamer::Shutdown(); // it holds on to materials of the packs
     while (StreamPack* pack = s_packs.GetFirst())
         Unload(pack);
     s_load.Reset();
@@ -87,7 +90,10 @@ void StreamMgr::Shutdown()
     s_packs.Reset();
 }
 
-void StreamMgr::Update() {}
+void StreamMgr::Update()
+{
+    TextureStreamer::Update();
+}
 
 void StreamMgr::RegisterLoadCallback(GDBResType type, Callback callback)
 {

@@ -21,6 +21,7 @@
 #include "Physics/PhysicsMgr.h"
 #include "Region/RegionMgr.h"
 #include "RenderMgr/RenderMgrComms.h"
+#include "RenderMgr/TextureStreamer.h"
 #include "Spells/SpellsMgr.h"
 #include "Vfx/CollisionImpactMgr.h"
 #include "WardrobeMgr/WardrobeMgr.h"
@@ -258,6 +259,8 @@ bool LevelMgr::LoadLocation(const char* location, const char* from, const char* 
     StreamAnimMgr::FlushAll();
     snprintf(fileName, sizeof fileName, "%s_anim.bin", location);
     StreamAnimMgr::Open(fileName);
+    snprintf(fileName, sizeof fileName, "%s_tex.bin", location);
+    TextureStreamer::Open(fileName);
 
     snprintf(s_location, sizeof s_location, "%s", location);
     s_availableMissions.RemoveAll();
@@ -280,6 +283,7 @@ void LevelMgr::UnloadLocation(bool unloadOutgoingDelta)
     MusicConductor::Reset();
     AudioDataLoader::UnloadLevelBanks();
     StreamAnimMgr::FlushAll();
+    TextureStreamer::Close();
     if (unloadOutgoingDelta)
         Unload(s_outgoingDelta);
     Unload(s_incomingDelta);

@@ -529,8 +529,13 @@ void RenderMgrComms::LoadLocationRenderInfos()
 {
     if (!RenderLights::GetGlobalLight(0))
         return; // nothing is drawn: a tool or a test loads the data
+    // Nothing of the last location's stays: neither names, nor textures, nor its lights.
     s_infoCount = 0;
-    for (int i = 0; i < 2; ++i) // those of the last location
+    s_blended.m_present.reset();
+    s_names.Clear();
+    for (GfxSamplerEntry& sampler : s_samplers)
+        sampler.m_pTexture = nullptr;
+    for (int i = 0; i < 2; ++i)
         RenderLights::GetGlobalLight(i)->m_enabled = false;
     for (const NamedData* node : LevelMgr::GetActiveNamedData())
     {

@@ -1,11 +1,12 @@
 #include "RenderMgr/RenderMgrComms.h"
 
+#include "LevelMgr/CreationData.h"
 #include "LevelMgr/LevelMgr.h"
 #include "RenderMgr/RenderSettings.h"
 #include "RenderMgr/tests/RenderDeviceTest.h"
 #include "SampleData/LevelData.h"
 
-#include <cstring>
+#include <string>
 
 namespace
 {
@@ -45,4 +46,51 @@ TEST_F(RenderMgrCommsDeviceTest, LeavesOutWhatFindsNoRoom)
         text += "name" + std::to_string(i) + " float 1 ";
     Load(text + "DOF_amount float 7");
     EXPECT_NE(GetSettings().m_dof.m_amount, 7);
+}
+
+TEST_F(RenderMgrCommsDeviceTest, BlendsFromOneSetToTheOther)
+{
+    PackWriter pack;
+    LevelData level;
+    level.Add("Day").Set("Type", "RenderInfo").SetText("RenderInfo", "$(project)/export/day.txt");
+    level.Add("Night").Set("Type", "RenderInfoTriggered").SetText("RenderInfo", "night.txt");
+    level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/lights"));
+    pack.Add(RESTYPE_FILE, "day.txt")
+        .AddText("DOF_amount float 1 Shadow_num_cascades int 1 LUT_enable bool 1 DOF_focal_distance float 3");
+    pack.Add(RESTYPE_FILE, "night.txt")
+        .AddText("DOF_amount float 3 Shadow_num_cascades int 4 LUT_enable bool 0 g_Light1Range float 5");
+    LevelMgr::Init();
+    StreamMgr::RegisterLoadCallback(RESTYPE_FILE, LevelMgr::OnFileLoaded);
+    StreamMgr::RegisterUnloadCallback(RESTYPE_FILE, LevelMgr::OnFileUnloaded);
+    StreamPack* const loaded = LoadPack(pack);
+    DataMgr& data = GameDB::GetDataMgr();
+    const DataChunk& chunk = *data.GetNameRecord(data.FindName("CDAT:world/lights"))->m_pChunk;
+    CreationData& nodes = *reinterpret_cast<CreationData*>(chunk.m_pData.Get());
+    ASSERT_TRUE(nodes.Relocate(chunk.m_size));
+    for (int i = 0; i < nodes.m_nodeCount; ++i)
+        LevelMgr::GetActiveNamedData().PushBack(nodes.m_pNodes[i]);
+
+    RenderMgrComms::LoadLocationRenderInfos();
+    EXPECT_EQ(GetSettings().m_dof.m_amount, 1);
+    EXPECT_TRUE(GetSettings().m_lut.m_enabled);
+
+    // A quarter of the way: a step is the thousandth part of a second over the time that has passed.
+    RenderMgrComms::SetCurentRenderInfo(GameDB::GetNameId("Night"), 1);
+    RenderMgrComms::UpdateBlend(4000);
+    EXPECT_EQ(GetSettings().m_dof.m_amount, 1.5f);
+    EXPECT_EQ(GetSettings().m_shadowCascades, 2); // 1.75
+    EXPECT_TRUE(GetSettings().m_lut.m_enabled);
+    EXPECT_EQ(GetSettings().m_dof.m_focalDistance, 3); // only one set has it
+
+    RenderMgrComms::SetCurentRenderInfo(GameDB::GetNameId("Night"), 0);
+    EXPECT_TRUE(RenderMgrComms::UpdateBlend(5000));
+    EXPECT_EQ(GetSettings().m_dof.m_amount, 3);
+    EXPECT_FALSE(GetSettings().m_lut.m_enabled);
+    EXPECT_TRUE(RenderMgrComms::UpdateBlend(6000)); // nothing was left to blend
+    EXPECT_FALSE(RenderMgrComms::UpdateBlend(7000));
+
+    LevelMgr::GetActiveNamedData().RemoveAll();
+    nodes.Free();
+    StreamMgr::Unload(loaded);
+    LevelMgr::Shutdown();
 }
