@@ -11,6 +11,13 @@ class StatusDialog : public Dialog
 public:
     static constexpr int InternetIcon = 2042;
 
+    // Of a modem. The ranges are animations.
+    static constexpr int RestIcon = 2014;
+    static constexpr int FirstSendIcon = 2017;
+    static constexpr int LastSendIcon = 2018;
+    static constexpr int FirstReceiveIcon = 2019;
+    static constexpr int LastReceiveIcon = 2020;
+
     explicit StatusDialog(HWND owner);
     ~StatusDialog() override;
 

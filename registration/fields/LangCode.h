@@ -1,6 +1,7 @@
 #pragma once
 
 #include <compare>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -31,3 +32,7 @@ void SetInterfaceLanguage(LangCode code);
 
 // Windows' abbreviated name of the user's language, in capitals: ENU, DEU, FRB.
 LangCode GetUserLanguage();
+
+// The program's text resource of this name for the language: the name is followed by the language's three
+// letters, else by the first two, else by "EN". Empty when there is none.
+std::span<const unsigned char> LoadLanguageText(const std::wstring& name, LangCode language);

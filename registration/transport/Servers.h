@@ -10,6 +10,8 @@
 //   Accounts=https://host/path          the account service
 //   Updates=https://host/path           the server of newer page scripts
 //   Mailbox=name@host                   takes registrations by e-mail
+//   Telephone=number                    takes registrations by modem
+//   DirectTelephone=number              the same without the network in between
 struct Servers
 {
     std::wstring m_redirect;
@@ -17,6 +19,8 @@ struct Servers
     std::wstring m_accounts;
     std::wstring m_updates;
     std::wstring m_mailbox;
+    std::wstring m_telephone;
+    std::wstring m_directTelephone;
 };
 
 // Read at the first call.

@@ -2,7 +2,7 @@
 
 #include "registration/controls/GVCombo.h"
 #include "registration/controls/GVGroups.h"
-#include "registration/transport/ComLineMgr.h"
+#include "registration/modem/ComLineMgr.h"
 #include "registration/wizard/RegWind.h"
 
 #include <shellapi.h>

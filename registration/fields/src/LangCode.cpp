@@ -1,5 +1,7 @@
 #include "registration/fields/LangCode.h"
 
+#include "appkit/Resources.h"
+
 #include <map>
 #include <windows.h>
 
@@ -53,4 +55,13 @@ LangCode GetUserLanguage()
     GetLocaleInfoW(LOCALE_USER_DEFAULT, LOCALE_SABBREVLANGNAME, name, static_cast<int>(std::size(name)));
     CharUpperW(name);
     return LangCode(name);
+}
+
+std::span<const unsigned char> LoadLanguageText(const std::wstring& name, LangCode language)
+{
+    const std::wstring code = LangCode::Map(language).Text();
+    for (const std::wstring& ending : { code, code.substr(0, 2), std::wstring(L"EN") })
+        if (const auto text = LoadData(L"TEXT", (name + ending).c_str()); !text.empty())
+            return text;
+    return {};
 }

@@ -6,6 +6,7 @@
 #include "registration/controls/GVPictures.h"
 #include "registration/controls/GVStatics.h"
 #include "registration/fields/Constraint.h"
+#include "registration/modem/CountryDialer.h"
 #include "registration/wizard/RegWind.h"
 
 #include <algorithm>
@@ -114,6 +115,7 @@ const std::map<std::wstring_view, PageKeyword> g_pageKeywords = {
     { L"CHECKGROUP", { Make<GVChkGroupWindow> } },
     { L"CLEARBUTTON", { Make<GVClearButton>, true } },
     { L"COMBO", { MakeCombo, true } },
+    { L"COUNTRYDIALER", { Make<CtryDialerWind>, true } },
     { L"DATAHOLDER", { Make<GVDataHolder> } },
     { L"DATEFIELD", { MakeDateField, true } },
     { L"EDIT", { MakeEdit<GVEdit>, true } },

@@ -1,7 +1,6 @@
 #include "registration/script/PageScriptBuilder.h"
 
 #include "appkit/Files.h"
-#include "appkit/Resources.h"
 #include "registration/controls/GVFont.h"
 #include "registration/controls/GVGroups.h"
 #include "registration/script/src/Keywords.h"
@@ -10,15 +9,9 @@
 
 GVStrStream OpenPageScript(LangCode language)
 {
-    const std::wstring code = LangCode::Map(language).Text();
-    for (const std::wstring& name :
-         { L"PAGES" + code, L"PAGES" + code.substr(0, 2), std::wstring(L"PAGESEN") })
-    {
-        const std::span<const unsigned char> data = LoadData(L"TEXT", name.c_str());
-        if (!data.empty())
-            return GVStrStream(
-                { reinterpret_cast<const wchar_t*>(data.data()), data.size() / sizeof(wchar_t) });
-    }
+    if (const auto script = LoadLanguageText(L"PAGES", language); !script.empty())
+        return GVStrStream(
+            { reinterpret_cast<const wchar_t*>(script.data()), script.size() / sizeof(wchar_t) });
     MessageBoxW(nullptr, L"Error Starting No Data File", L"Error", MB_TOPMOST);
     std::exit(1);
 }

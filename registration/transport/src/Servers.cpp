@@ -21,6 +21,8 @@ Servers& GetServers()
         read(L"Accounts", L"https://registration.trellwick.example/hubwell/hubwellProxy.cgi"),
         read(L"Updates", L"https://updates.trellwick.example/lookups/resUpdate/"),
         read(L"Mailbox", L"registration@trellwick.example"),
+        read(L"Telephone", L"1-800-555-0140"),
+        read(L"DirectTelephone", L"1-555-555-0141"),
     };
     return s_servers;
 }

@@ -7,6 +7,7 @@
 #include "registration/fields/ProductKey.h"
 #include "registration/fields/StringTables.h"
 #include "registration/fields/TextEncodings.h"
+#include "registration/modem/ModemRegistration.h"
 #include "registration/transport/MAPIMailer.h"
 #include "registration/transport/Servers.h"
 #include "registration/transport/StreamRPCToNet.h"
@@ -221,14 +222,24 @@ void RegWind::OpenThankYouPage()
 
 bool RegWind::SendByModem()
 {
+    FieldList fields = GatherSendFields();
+    if (const GVWind* const modem = FindByTag("_MDM"))
+        fields.SetField("CmDv", modem->GetValue());
+    std::optional<std::vector<RemoteCommand>> commands;
     {
         StatusDialog status(Handle());
-        status.GetStatusText().WriteString(Message(L"Could not find modem ! ! !", 2), true);
-        status.GetStatusText().WriteString(Message(L"Connection failed.", 6), true);
-        status.GetStatusText().WriteString(L"", true);
+        commands = RegisterByModem(GetProductFields(), fields, status);
     }
-    FireEvent(WindowEvent::SendingFailed);
-    return false;
+    SetForegroundWindow(Handle());
+    if (!commands)
+    {
+        if (!g_isCancelled)
+            FireEvent(WindowEvent::SendingFailed);
+        return false;
+    }
+    for (const RemoteCommand& command : *commands)
+        ApplyRemoteCommand(command.m_command, command.m_tag, command.m_text);
+    return true;
 }
 
 bool RegWind::SendByEmail()

@@ -1,0 +1,173 @@
+#include "registration/modem/PacketExchanger.h"
+
+#include <functional>
+#include <gtest/gtest.h>
+
+namespace
+{
+// A line whose other end is a function: it gets what is written and returns what comes back.
+class TestDevice : public CommDevice
+{
+public:
+    std::string m_input;   // still to be read
+    std::string m_written; // all of it
+    std::function<std::string(std::string_view)> m_answer = [](std::string_view) { return ""; };
+
+protected:
+    bool SendBytes(std::string_view bytes) override
+    {
+        m_written += bytes;
+        m_input += m_answer(bytes);
+        return true;
+    }
+    int ReceiveBytes(char* buffer, int size) override
+    {
+        const std::size_t count = m_input.copy(buffer, size);
+        m_input.erase(0, count);
+        return static_cast<int>(count);
+    }
+};
+
+class TextSink : public Displayer
+{
+public:
+    void Clear() override {}
+    std::wstring m_text;
+
+protected:
+    void Output(const wchar_t* text, std::size_t length) override { m_text.append(text, length); }
+};
+
+std::string Finished(Packet packet, std::string_view payload = {})
+{
+    packet.Write(payload);
+    packet.Finalize();
+    return packet.GetBytes();
+}
+
+const std::string Ack = Finished(Packet(Packet::Ack));
+const std::string Nak = Finished(Packet(Packet::Nak));
+}
+
+TEST(CommDevice, FindsATextThatBeginsTwice)
+{
+    TestDevice device;
+    device.m_input = "CONCONNECT 9600";
+    EXPECT_EQ(device.WaitForText("CONNECT", 100), 0);
+    EXPECT_EQ(device.m_input, " 9600");
+    EXPECT_EQ(device.WaitForText("CONNECT", 10), CommDevice::TimedOut);
+    device.SetAborted(true);
+    EXPECT_EQ(device.WaitForText("CONNECT", 10), CommDevice::IsAborted);
+}
+
+TEST(CommDevice, ReadsWhatCameBeforeTheSilence)
+{
+    TestDevice device;
+    char buffer[10];
+    device.m_input = "four";
+    EXPECT_EQ(device.ReadExact(buffer, 10, 1), 4);
+    device.m_input = "four";
+    EXPECT_EQ(device.ReadAtLeast(buffer, 10, 1), CommDevice::TimedOut);
+}
+
+TEST(CommDevice, DumpsAllTrafficButSecrets)
+{
+    TextSink sink;
+    Dumper dumper(sink);
+    TestDevice device;
+    device.SetDumper(&dumper);
+    device.Write("Hello, you!\r");
+    EXPECT_EQ(sink.m_text, L"\r\nSent 12  @ 0\r\n"
+                           L"   0    48 65 6c 6c 6f    2c 20 79 6f 75     ||  Hello   , you\r\n"
+                           L"  10    21  d     ||  !.\r\n");
+
+    // Neither a secret nor its echo.
+    sink.m_text.clear();
+    device.m_answer = [](std::string_view bytes) { return std::string(bytes); };
+    device.Write("pw", true);
+    device.WaitForText("w", 10);
+    device.Write("x");
+    EXPECT_EQ(sink.m_text, L"\r\nSent 2  @ 0\r\n   0    2a 2a     ||  **\r\n"
+                           L"\r\nRcvd 1  @ 0\r\n   0    2a     ||  *\r\n"
+                           L"\r\nRcvd 1  @ 0\r\n   0    2a     ||  *\r\n"
+                           L"\r\nSent 1  @ 0\r\n   0    78     ||  x\r\n");
+}
+
+TEST(Packet, HasItsFormOnTheLine)
+{
+    EXPECT_EQ(Finished(Packet(), "AB"), std::string("\1\0\0\0\0\4\1DAB\0\xC8", 12));
+    EXPECT_EQ(Ack, std::string("\1\0\0\0\0\2\1Y\0\x5A", 10));
+    Packet packet;
+    for (int i = 1; i <= 100; ++i)
+        packet.Begin();
+    EXPECT_EQ(packet.GetBytes()[6], 1);
+}
+
+TEST(Packet, GivesOnlyCompleteCommands)
+{
+    const std::string command("SETF\0\0\0\x8SRNM12\xC3\xA9", 16);
+    const struct
+    {
+        std::string payload;
+        const wchar_t* commands;
+    } cases[] = {
+        { command + command, L"SETF SRNM 12\xE9|SETF SRNM 12\xE9|" },
+        { command + std::string("NSCR\0\0\0\0", 8) + command, L"SETF SRNM 12\xE9|NSCR  |SETF SRNM 12\xE9|" },
+        { command + std::string("SETF\0\0\0\x9SRNM1234", 16), L"SETF SRNM 12\xE9|" },
+        { std::string("SETF\xff\xff\xff\xf8SRNM", 12), L"" },
+        { "SET", L"" },
+    };
+    for (const auto& c : cases)
+    {
+        Packet packet;
+        packet.SetBytes(Finished(Packet(), c.payload));
+        ASSERT_TRUE(packet.Verify());
+        std::wstring commands;
+        while (const auto next = packet.NextRecord())
+            commands += next->m_command.Text() + L' ' + next->m_tag.Text() + L' ' + next->m_text + L'|';
+        EXPECT_EQ(commands, c.commands);
+    }
+}
+
+TEST(PacketExchanger, WritesAPacketSixTimesAtMost)
+{
+    Packet packet;
+    packet.Finalize();
+    for (const int writesToAnswer : { 1, 3, 7 })
+    {
+        TestDevice device;
+        int writes = 0;
+        device.m_answer = [&](std::string_view) { return ++writes == writesToAnswer ? Ack : Nak; };
+        EXPECT_EQ(PacketExchanger(device).SendPacket(packet), writesToAnswer <= 6);
+        EXPECT_EQ(writes, std::min(writesToAnswer, 6));
+    }
+}
+
+TEST(PacketExchanger, AsksAgainForDamagedPacketsAndTakesEachOnce)
+{
+    const std::string first = Finished(Packet(), "first"), second = Finished(Packet(), "second");
+    std::string damaged = second;
+    damaged[10] ^= 1;
+    std::string endless = first;
+    endless[2] = '\x7f';
+    std::string empty = first;
+    empty[5] = 0;
+
+    TestDevice device;
+    std::vector<std::string> next = { second, endless, empty, damaged, first };
+    device.m_input = first;
+    device.m_answer = [&](std::string_view)
+    {
+        const std::string packet = next.empty() ? "" : next.back();
+        if (!next.empty())
+            next.pop_back();
+        return packet;
+    };
+    PacketExchanger exchanger(device);
+    Packet packet;
+    ASSERT_TRUE(exchanger.ReceivePacket(packet));
+    EXPECT_EQ(packet.GetBytes(), first);
+    ASSERT_TRUE(exchanger.ReceivePacket(packet));
+    EXPECT_EQ(packet.GetBytes(), second);
+    EXPECT_EQ(device.m_written, Ack + Ack + Nak + Nak + Nak + Ack);
+}
