@@ -153,6 +153,18 @@ class Session:
         self.set_registry(r"HKLM\Software\Wine\Drives", f"{letter}:", kind)
         self._stop_wine(self.env)  # Wine looks at its drives when it starts
 
+    def add_serial_port(self, device):
+        """Puts a Unix device in as COM1."""
+        self.set_registry(r"HKLM\Software\Wine\Ports", "COM1", device)
+        self._stop_wine(self.env)  # Wine looks at its ports when it starts
+
+    def add_text(self, program, name, data):
+        """Puts a text resource, such as a page script, into a copy of a program."""
+        path = self.folder / name
+        path.write_bytes(data)
+        if self.run("AddText.exe", str(program), name, str(path))[0] != 0:
+            raise OSError(f"{program} does not take {name}")
+
     # The registry ---------------------------------------------------------------------------------------
 
     def set_registry(self, key, name, value, kind="REG_SZ"):

@@ -60,10 +60,7 @@ with Session(sys.argv[1], "registration") as session:
     server.configure(folder)
 
     def add_script(language, text):
-        path = session.folder / f"{language}.txt"
-        path.write_text(text, "utf-8")
-        code, _ = session.run("AddScript.exe", str(folder / "Joinwell.exe"), language, str(path))
-        assert code == 0, "the wizard does not take the script"
+        session.add_text(folder / "Joinwell.exe", "PAGES" + language, text.encode("utf-16"))
 
     shutil.copy(session.bin / "Joinwell.exe", folder)
     add_script("XE", ENGLISH)

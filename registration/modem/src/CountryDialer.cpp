@@ -65,7 +65,7 @@ CtryDialerWind::CtryDialerWind(GVStrStream& stream, GVWind& parent) : GVBasicWin
         place(*list, 26 * id, 26 * id + 120);
         ++id;
     }
-    m_pNumber = new GVEdit("-Fnl", {}, id + 1, 0, *this);
+    m_pNumber = new GVEdit("-Fnl", {}, id + 1, GVEdit::HasNoBorder, *this);
     place(*m_pNumber, 122, 142);
 
     m_lists[CountryDialer::Country]->FillFromList(m_dialer.GetTexts(CountryDialer::Country));

@@ -62,10 +62,11 @@ bool Exchange(CommDevice& modem, const FieldList& product, const FieldList& fiel
     Packet packet;
     const auto send = [&](const std::string& payload)
     {
-        packet.Begin();
         packet.Write(payload);
         packet.Finalize();
-        return exchanger.SendPacket(packet);
+        const bool hasArrived = exchanger.SendPacket(packet);
+        packet.Begin(); // the next one
+        return hasArrived;
     };
 
     std::string type, productFields, userFields;

@@ -1,4 +1,8 @@
+#include "registration/controls/StatusDialog.h"
+#include "registration/modem/CountryDialer.h"
+#include "registration/modem/ModemRegistration.h"
 #include "registration/modem/PacketExchanger.h"
+#include "tests/support/MessageBoxAnswers.h"
 
 #include <functional>
 #include <gtest/gtest.h>
@@ -170,4 +174,38 @@ TEST(PacketExchanger, AsksAgainForDamagedPacketsAndTakesEachOnce)
     ASSERT_TRUE(exchanger.ReceivePacket(packet));
     EXPECT_EQ(packet.GetBytes(), second);
     EXPECT_EQ(device.m_written, Ack + Ack + Nak + Nak + Nak + Ack);
+}
+
+TEST(CountryDialer, OffersWhatBelongsToTheChoice)
+{
+    const CountryDialer dialer("A\tx\t1\nA\tx\t2\r\n\nA\ty\t3\nB\tz\t4\nA\tx\t56");
+    const struct
+    {
+        CountryDialer::Column column;
+        const wchar_t* country;
+        const wchar_t* region;
+        std::vector<std::wstring> texts;
+    } cases[] = {
+        { CountryDialer::Country, L"", L"", { L"A", L"B", L"A" } },
+        { CountryDialer::Region, L"A", L"", { L"x", L"y", L"x" } },
+        { CountryDialer::Number, L"A", L"x", { L"1", L"2", L"56" } },
+        { CountryDialer::Number, L"B", L"", { L"4" } },
+        { CountryDialer::Number, L"b", L"", {} },
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(dialer.GetTexts(c.column, c.country, c.region).m_items, c.texts);
+}
+
+TEST(ModemRegistrations, DialNoEmergencyNumber)
+{
+    FieldList fields;
+    fields.SetField("dlpr", L"9,");
+    fields.SetField("_CAL", L"115 550 101");
+    StatusDialog dialog(nullptr);
+    MessageBoxAnswers boxes;
+    EXPECT_FALSE(RegisterByModem({}, fields, dialog));
+    EXPECT_EQ(boxes.m_texts, std::vector<std::wstring>{ L"9, is not a valid dialing prefix." });
+    fields.SetField("dlpr", L"0");
+    EXPECT_FALSE(RegisterByModem({}, fields, dialog)); // the line is busy
+    EXPECT_EQ(boxes.m_texts.size(), 1u);
 }
