@@ -9,7 +9,7 @@ namespace
 class RenderTargetsDeviceTest : public RenderDeviceTest
 {
 protected:
-    void SetUp() override { m_ring.Init("test", 5, GFX_PRIM_TRIANGLESTRIP, 4, 2); }
+    void SetUp() override { m_ring.Init("test", 5, GFX_PRIM_TRIANGLESTRIP, 4, 16); }
     void TearDown() override { m_ring.Term(); }
 
     void Fill(std::uint32_t colour, float width, float height)
@@ -19,15 +19,24 @@ protected:
         GfxUtils::DrawScreenQuad(m_ring, 0, 0, width, height, 0.5f, colour);
     }
 
+    // In that part of the screen.
+    void Show(RenderTargetSlot slot, float top, float height)
+    {
+        GfxTexture::InitSamplerEntry(&m_entry);
+        m_entry.m_pTexture = RenderTargets::GetRecord(slot);
+        Gfx::SetTexture(Gfx::RegisterShaderConst("g_Tex", GFX_PARAM_TEXTURE, 1), &m_entry);
+        Gfx::SetVertexShader(Gfx::GetBuiltInShaders().m_pScreenVS);
+        Gfx::SetPixelShader(Gfx::GetBuiltInShaders().m_pTexPS);
+        GfxUtils::DrawScreenQuadSimple(m_ring, 0, top, 1280, height);
+    }
+
     GfxDB m_ring;
+    GfxSamplerEntry m_entry = {};
 };
 }
 
 TEST_F(RenderTargetsDeviceTest, GivesWhatWasDrawnAsATexture)
 {
-    GfxSamplerEntry entry = {};
-    GfxTexture::InitSamplerEntry(&entry);
-    const std::int32_t texture = Gfx::RegisterShaderConst("g_Tex", GFX_PARAM_TEXTURE, 1);
     RunFrame(
         [&]
         {
@@ -36,11 +45,7 @@ TEST_F(RenderTargetsDeviceTest, GivesWhatWasDrawnAsATexture)
             Fill(0xFF00FF00, 320, 360);
             Gfx::EndTarget(RT_HALF_PARTICLES);
             Gfx::BeginTarget(-1);
-            entry.m_pTexture = RenderTargets::GetRecord(RT_HALF_PARTICLES);
-            Gfx::SetTexture(texture, &entry);
-            Gfx::SetVertexShader(Gfx::GetBuiltInShaders().m_pScreenVS);
-            Gfx::SetPixelShader(Gfx::GetBuiltInShaders().m_pTexPS);
-            GfxUtils::DrawScreenQuadSimple(m_ring, 0, 0, 1280, 720);
+            Show(RT_HALF_PARTICLES, 0, 720);
         },
         []
         {
@@ -77,4 +82,44 @@ TEST_F(RenderTargetsDeviceTest, MakesTheOptionalOnesWhenTheyAreWanted)
     EXPECT_TRUE(exists(RT_SCENE));
     EXPECT_TRUE(exists(RT_LIGHT));
     RenderTargets::SetOptionalTargets(false, false);
+}
+
+TEST_F(RenderTargetsDeviceTest, SmoothsEdgesWhenTheConfigurationSaysSo)
+{
+    const TestFolder folder;
+    const std::filesystem::path config = folder.Write("config.txt", std::string("MSAA 4x\n"));
+    EngConfigMgr::Shutdown();
+    EngConfigMgr::Init(config.c_str());
+    EngConfigMgr::Read();
+    RenderTargets::ReleaseAll();
+    RenderTargets::CreateAll();
+    RunFrame(
+        [&]
+        {
+            for (const RenderTargetSlot slot : { RT_SCENE, RT_PERSP_DEPTH })
+            {
+                Gfx::BeginTarget(slot);
+                Gfx::Clear(D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER);
+                Fill(0xFFFFFF00, 640.5f, 720);
+                Gfx::EndTarget(slot);
+            }
+            Gfx::BeginTarget(-1);
+            Gfx::Clear(D3DCLEAR_ZBUFFER);
+            Show(RT_SCENE, 0, 360);
+            Show(RT_PERSP_DEPTH, 360, 360);
+        },
+        []
+        {
+            if (!RenderTargets::IsMultisampled())
+                GTEST_SKIP() << "this display has no multisampling";
+            EXPECT_EQ(ReadPixel(639, 100), 0xFFFF00u);
+            EXPECT_EQ(ReadPixel(640, 100), 0x808000u);
+            EXPECT_EQ(ReadPixel(641, 100), 0u);
+            EXPECT_EQ(ReadPixel(639, 500) >> 16, 0xFFu); // only red
+            EXPECT_EQ(ReadPixel(641, 500) >> 16, 0u);
+        });
+    EngConfigMgr::Shutdown();
+    EngConfigMgr::Init(L"");
+    RenderTargets::ReleaseAll();
+    RenderTargets::CreateAll();
 }
