@@ -91,6 +91,7 @@ void MatrixFromQuat(Matrix44* out, const Quat& rotation);
 void MatrixFromQuatPos(Matrix44* out, const Quat& rotation, const Vec3& position);
 // These leave the fourth column and the translation as they are.
 void MatrixSetRotationFromQuat(Matrix44* matrix, const Quat& rotation);
+void MatrixSetRotationAxisAngle(Matrix44* matrix, const Vec3& axis, float angle); // an axis of length 1
 void MatrixSetRotationX(Matrix44* matrix, float angle);
 void MatrixSetRotationY(Matrix44* matrix, float angle);
 void MatrixSetRotationZ(Matrix44* matrix, float angle);

@@ -28,6 +28,8 @@ public:
 
     // A texture of the current parameters, or null.
     static GfxTexture* GetTextureParam(const char* name);
+    // Before a texture goes.
+    static void ForgetTexture(const GfxTexture* texture);
     // The distances at which effects change to their next level of detail; at most 16.
     static std::span<const float> GetEffectLODs();
 };

@@ -146,6 +146,11 @@ void MatrixSetRotationFromQuat(Matrix44* matrix, const Quat& rotation)
     matrix->SetRow(2, { 2 * (x * z + w * y), 2 * (y * z - w * x), 1 - 2 * (x * x + y * y) });
 }
 
+void MatrixSetRotationAxisAngle(Matrix44* matrix, const Vec3& axis, float angle)
+{
+    MatrixSetRotationFromQuat(matrix, QuatFromAxisAngle(axis, angle));
+}
+
 void MatrixSetRotationX(Matrix44* matrix, float angle)
 {
     const float c = std::cos(angle);
@@ -192,7 +197,7 @@ void MatrixRotationBetween(Matrix44* out, const Vec3& from, const Vec3& to)
     if (axis.LengthSquared() <= 1e-8f)
         return;
     axis.Normalize();
-    MatrixSetRotationFromQuat(out, QuatFromAxisAngle(axis, std::acos(from.Dot(to))));
+    MatrixSetRotationAxisAngle(out, axis, std::acos(from.Dot(to)));
 }
 
 void MatrixPerspective(Matrix44* out, float fieldOfView, float aspect, float nearPlane, float farPlane)

@@ -607,6 +607,22 @@ GfxTexture* RenderMgrComms::GetTextureParam(const char* name)
     return param && param->m_kind == GFX_PARAM_TEXTURE ? param->m_pTexture : nullptr;
 }
 
+void RenderMgrComms::ForgetTexture(const GfxTexture* texture)
+{
+    for (GfxSamplerEntry& sampler : s_samplers)
+        if (sampler.m_pTexture == texture)
+            sampler.m_pTexture = nullptr;
+    const auto forgetIn = [texture](ParamSet& set)
+    {
+        for (int i = 0; i < MaxParams; ++i)
+            if (set.m_present[i] && set.m_params[i].m_pTexture == texture)
+                set.m_present.reset(i);
+    };
+    forgetIn(s_blended);
+    for (RenderInfo& info : std::span(s_infos, s_infoCount))
+        forgetIn(info.m_set);
+}
+
 std::span<const float> RenderMgrComms::GetEffectLODs()
 {
     return { s_effectLODs, static_cast<std::size_t>(s_effectLODCount) };

@@ -1,4 +1,5 @@
 #include "Game/EngConfigMgr.h"
+#include "RenderMgr/RenderMgrComms.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "RenderMgr/src/RenderMgrLocal.h"
 #include "gfx/GfxMesh.h"
@@ -124,6 +125,7 @@ void RenderMgr::OnTextureUnload(GDBResType, const char* name, void* data, int)
     s_loaded.m_textureBytes -= static_cast<std::int32_t>(texture->m_sourceSize);
     if (strcmp(name, BlobShadowTexture) == 0)
         GfxShadowSimple::SetTexture(nullptr);
+    RenderMgrComms::ForgetTexture(texture);
     if (texture == GetSettings().m_pShadowNoise)
         GetSettings().m_pShadowNoise = nullptr;
     ReleaseTexture(texture);

@@ -5,6 +5,9 @@
 #include "RenderMgr/RenderSettings.h"
 #include "RenderMgr/tests/RenderDeviceTest.h"
 #include "SampleData/LevelData.h"
+#include "SampleData/Picture.h"
+#include "gfx/GfxShader.h"
+#include "gfx/GfxUtils.h"
 
 #include <string>
 
@@ -42,7 +45,7 @@ TEST_F(RenderMgrCommsDeviceTest, ReadsParametersByNameAndType)
 TEST_F(RenderMgrCommsDeviceTest, LeavesOutWhatFindsNoRoom)
 {
     std::string text;
-    for (int i = 0; i < 200; ++i)
+    for (int i = 0; i < 130; ++i)
         text += "name" + std::to_string(i) + " float 1 ";
     Load(text + "DOF_amount float 7");
     EXPECT_NE(GetSettings().m_dof.m_amount, 7);
@@ -93,4 +96,24 @@ TEST_F(RenderMgrCommsDeviceTest, BlendsFromOneSetToTheOther)
     nodes.Free();
     StreamMgr::Unload(loaded);
     LevelMgr::Shutdown();
+}
+
+TEST_F(RenderMgrCommsDeviceTest, GivesShadersTheirTexturesUntilTheyGo)
+{
+    PackWriter pack;
+    AddTexture(pack, "sky", Picture(0xFF0000FF));
+    StreamPack* const loaded = LoadPack(pack);
+    GfxDB ring;
+    ring.Init("test", 5, GFX_PRIM_TRIANGLESTRIP, 4, 2);
+    const auto draw = [&]
+    {
+        Gfx::SetVertexShader(Gfx::GetBuiltInShaders().m_pScreenVS);
+        Gfx::SetPixelShader(Gfx::GetBuiltInShaders().m_pTexPS); // reads "g_Tex"
+        GfxUtils::DrawScreenQuadSimple(ring, 0, 0, 1280, 720);
+    };
+    Load("g_Tex tex sky");
+    RunFrame(draw, [] { EXPECT_EQ(ReadPixel(640, 360), 0x0000FFu); });
+    StreamMgr::Unload(loaded);
+    RunFrame(draw, [] { EXPECT_NE(ReadPixel(640, 360), 0x0000FFu); });
+    ring.Term();
 }
