@@ -13,6 +13,11 @@
 #include <algorithm>
 #include <utility>
 
+namespace
+{
+constexpr int ProgramIcon = 128;
+}
+
 RegWind::RegWind(GVStrStream& stream, PageScriptBuilder& builder) : m_builder(builder)
 {
     SetTag(FourCharCode(ReadScriptWord(stream)));
@@ -37,6 +42,7 @@ RegWind::RegWind(GVStrStream& stream, PageScriptBuilder& builder) : m_builder(bu
     SetRect(rectangle);
     CentreOnScreen(Handle());
     SetText(title);
+    SetWindowIcon(Handle(), LoadIconW(GetModuleHandleW(nullptr), MAKEINTRESOURCEW(ProgramIcon)));
     SetTopmost(true);
 }
 
@@ -188,7 +194,7 @@ void RegWind::RequestUserLanguage()
         PostMessageW(Handle(), UserLanguageMessage, 0, 0);
 }
 
-// Start-up --------------------
+// Start-up ------------------------------------------------------------------------------------------------
 
 bool RegWind::StartUp(const GVCommandLineInfo& commandLine)
 {
