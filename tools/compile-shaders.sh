@@ -10,7 +10,7 @@
 #     #include "gfx/shaders/Font.h"
 #     GfxShader::Create(Shaders::FontPS, GFX_SHADER_PIXEL);
 #
-# Only files that changed are compiled. With --check nothing is: it fails when a header is out of date.
+# Their names must differ, over all files. Only files that changed are compiled. With --check nothing is: it fails when a header is out of date.
 set -euo pipefail
 cd "$(dirname "$0")/../code/libs"
 tools=../../tools
@@ -58,4 +58,9 @@ for file in $(find * -path '*/shaders/*.hlsl' | LC_ALL=C sort); do
     } >"$bytecode.h"
     mv "$bytecode.h" "$header"
 done
+repeated=$(find * -path '*/shaders/*.h' -exec grep -hoE '[A-Za-z0-9]+(VS|PS)\[\]' {} + | sort | uniq -d)
+if [ -n "$repeated" ]; then
+    echo "shaders with the same name: $repeated" >&2
+    status=1
+fi
 exit $status

@@ -13,9 +13,6 @@ struct GfxMeshSet;
 
 // What is seen of an entity: a mesh set in a place, moved by an animation object if it has one. Made by
 // RenderMgr::CreateModel. Main thread; what the drawing side reads is there twice, by frame parity.
-//
-// To release one, clear m_visible, set m_releaseCountdown to 5 and forget it: frames that are still to be
-// drawn may show it.
 struct RenderMgrModel
 {
     static constexpr std::int32_t ReleaseFrames = 5;
@@ -47,6 +44,9 @@ struct RenderMgrModel
     void AttachWrinkleAnim(WrinkleAnim* anim);
     // Also moves it in the portals' cells.
     void SetTransform(const Matrix44& world);
+
+    // Hides it for good. It lives on for the frames that show it, so its owner must forget it.
+    void Release();
 
     // Boxes and matrices of this frame at once, for owners that need them now.
     void Update(std::uint64_t microseconds);

@@ -1,4 +1,4 @@
-#include "RenderMgr/shaders/Downsample.h"
+#include "RenderMgr/shaders/Resolve.h"
 #include "RenderMgr/src/RenderMgrLocal.h"
 #include "gfx/GfxPostProcess.h"
 #include "gfx/GfxScopes.h"
@@ -37,8 +37,8 @@ void DrawWithDepth(RenderTargetSlot target, const GfxShader* shader)
 
 void RenderMgrDS::Init()
 {
-    s_colourPS = GfxShader::Create(Shaders::DownsampleColourPS, GFX_SHADER_PIXEL);
-    s_colourAndDepthPS = GfxShader::Create(Shaders::DownsamplePS, GFX_SHADER_PIXEL);
+    s_colourPS = GfxShader::Create(Shaders::ResolveColourPS, GFX_SHADER_PIXEL);
+    s_colourAndDepthPS = GfxShader::Create(Shaders::ResolvePS, GFX_SHADER_PIXEL);
     s_depthPS = GfxShader::Create(Shaders::ParticleDepthPS, GFX_SHADER_PIXEL);
     s_depthTexturePS = GfxShader::Create(Shaders::ParticleDepthTexturePS, GFX_SHADER_PIXEL);
     GfxPostProcess::InitSampler(GFX_FILTER_POINT, &s_colour, "g_MSAATex");

@@ -80,6 +80,12 @@ void RenderMgrModel::Term()
     m_box[0] = m_box[1] = {};
 }
 
+void RenderMgrModel::Release()
+{
+    m_visible = false;
+    m_releaseCountdown = ReleaseFrames;
+}
+
 void RenderMgrModel::SetMesh(const char* name)
 {
     if (!name)

@@ -11,12 +11,12 @@ struct ColourAndDepth
     float depth : DEPTH;
 };
 
-float4 DownsampleColourPS(VertexOut input) : COLOR0
+float4 ResolveColourPS(VertexOut input) : COLOR0
 {
     return tex2D(g_MSAATex, input.uv);
 }
 
-ColourAndDepth DownsamplePS(VertexOut input)
+ColourAndDepth ResolvePS(VertexOut input)
 {
     ColourAndDepth result;
     result.colour = tex2D(g_MSAATex, input.uv);

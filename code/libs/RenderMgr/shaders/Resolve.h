@@ -1,11 +1,11 @@
-// Made from Downsample.hlsl by tools/compile-shaders.sh: do not edit. stamp 78a532eedca90f5a
+// Made from Resolve.hlsl by tools/compile-shaders.sh: do not edit. stamp ed35e47333b1c564
 #pragma once
 
 #include <cstdint>
 
 namespace Shaders
 {
-inline constexpr std::uint32_t DownsampleColourPS[] = {
+inline constexpr std::uint32_t ResolveColourPS[] = {
     0xffff0300, 0x001dfffe, 0x42415443, 0x0000001c, 0x0000004c, 0xffff0300, 0x00000001, 0x0000001c,
     0x00000000, 0x00000000, 0x00000030, 0x00000003, 0x00000001, 0x0000003c, 0x00000000, 0x534d5f67,
     0x65544141, 0xabab0078, 0x000c0004, 0x00010001, 0x00000001, 0x00000001, 0x33646b76, 0x68732d64,
@@ -14,7 +14,7 @@ inline constexpr std::uint32_t DownsampleColourPS[] = {
     0xa0e40800, 0x0000ffff,
 };
 
-inline constexpr std::uint32_t DownsamplePS[] = {
+inline constexpr std::uint32_t ResolvePS[] = {
     0xffff0300, 0x002afffe, 0x42415443, 0x0000001c, 0x00000080, 0xffff0300, 0x00000002, 0x0000001c,
     0x00000000, 0x00000000, 0x00000044, 0x00010003, 0x00000001, 0x00000054, 0x00000000, 0x00000064,
     0x00000003, 0x00000001, 0x00000070, 0x00000000, 0x534d5f67, 0x65444141, 0x54687470, 0xab007865,
