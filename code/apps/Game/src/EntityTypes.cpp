@@ -1,5 +1,8 @@
 #include "Game/StaticTables.h"
 
+#include "Entity/LightEntity.h"
+#include "Entity/PlaceHolder.h"
+#include "Entity/Terrain.h"
 #include "GameSys/EntityFactory.h"
 #include "Player/Player.h"
 
@@ -41,20 +44,20 @@ constexpr EntityType Types[] = {
     { "HackDoorPuzzle", CreateNothing },
     { "HealthVignette", CreateNothing },
     { "HitBox", CreateNothing },
-    { "LABLight", CreateNothing },
+    { "LABLight", LightEntity::Create },
     { "Locator", CreateNothing },
     { "LogicController", CreateNothing },
     { "LUTControl", CreateNothing },
     { "ScrumboldKT5", CreateNothing },
     { "Pickup", CreateNothing },
-    { "PlaceHolder", CreateNothing },
+    { "PlaceHolder", PlaceHolder::Create },
     { "Probe", CreateNothing },
     { "ReinforcementSpawner", CreateNothing },
     { "SlowMotionControl", CreateNothing },
     { "Spawner2", CreateNothing },
     { "Entity_SpellCastTarget", CreateNothing },
     { "Switch", CreateNothing },
-    { "Terrain", CreateNothing },
+    { "Terrain", Terrain::Create },
     { "Turret", CreateNothing },
     { "Vignette", CreateNothing },
     { "AnimDbg", CreateNothing },

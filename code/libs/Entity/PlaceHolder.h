@@ -1,0 +1,18 @@
+#pragma once
+
+#include "Entity/EntityMgr.h"
+#include "GameDB/GameDB.h"
+
+struct RenderMgrModel;
+
+// A mesh that stands in for a thing that is not finished yet.
+struct PlaceHolder
+{
+    static constexpr int Kind = 87;
+
+    EntityCallbacks m_callbacks;
+    GDBHandle m_handle;
+    RenderMgrModel* m_pModel;
+
+    static bool Create(const NamedData* node, GDBHandle* out);
+};
