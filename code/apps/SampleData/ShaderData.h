@@ -19,7 +19,7 @@ struct TechniqueData
 void AddShaderSet(PackWriter& pack, const std::string& name, const std::vector<TechniqueData>& techniques);
 
 // The shader sets of the game's materials: "plain" (t_colour), "detailed" (also t_normal, t_specular,
-// t_detail, t_baked and t_environment) and "unlit", each also for skinned meshes as "plain_skinned" and so
-// on.
+// t_detail, t_baked and t_environment), "unlit" and "water" (t_normal: its ripples), each also for skinned
+// meshes as "plain_skinned" and so on.
 void AddMaterialShaders(PackWriter& pack,
-                        const std::vector<std::string>& names = { "plain", "detailed", "unlit" });
+                        const std::vector<std::string>& names = { "plain", "detailed", "unlit", "water" });

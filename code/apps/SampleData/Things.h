@@ -9,21 +9,51 @@ class LevelData;
 class PackWriter;
 
 // What the sample locations are furnished with. Lengths are metres, y points up; a thing stands on its
-// position. Each function also writes the resources that its thing needs into the location's pack.
+// position. Each function also writes the mesh of its thing into the location's pack, which must have the
+// surfaces (Surfaces.h).
 
 // Floors and walls: boxes that never move.
-void AddTerrain(PackWriter& pack, LevelData& level, const std::string& name, const Vec3& size,
-                const Vec3& position);
+void AddTerrain(PackWriter& pack, LevelData& level, const std::string& name, const std::string& surface,
+                const Vec3& size, const Vec3& position);
 
 // A box somewhere in the room, turned by so many degrees.
-void AddProp(PackWriter& pack, LevelData& level, const std::string& name, const Vec3& size,
-             const Vec3& position, float degrees = 0);
+void AddProp(PackWriter& pack, LevelData& level, const std::string& name, const std::string& surface,
+             const Vec3& size, const Vec3& position, float degrees = 0);
+
+void AddBall(PackWriter& pack, LevelData& level, const std::string& name, float radius, const Vec3& position);
+void AddFence(PackWriter& pack, LevelData& level, const std::string& name, const Vec3& size,
+              const Vec3& position, float degrees = 0);
+
+// A basin full of water. A location shows the water of one.
+void AddBasin(PackWriter& pack, LevelData& level, const std::string& name, const Vec3& size,
+              const Vec3& position);
+
+// The light of the sky: render parameters, as the game's own files have them.
+void AddDaylight(PackWriter& pack, LevelData& level, const std::string& parameters);
 
 // Colours are 0xRRGGBB.
 void AddLamp(LevelData& level, const std::string& name, std::uint32_t colour, const Vec3& position,
              float range);
+// Shines downwards.
+void AddSpot(LevelData& level, const std::string& name, std::uint32_t colour, const Vec3& position,
+             float range);
+// Lies along x.
+void AddTube(LevelData& level, const std::string& name, std::uint32_t colour, const Vec3& position,
+             float range, float length);
 
-void AddPlayer(LevelData& level, const Vec3& position, float degrees = 0);
+// The bones of a person, none of which moves another.
+enum FigureBone
+{
+    FIGURE_HIPS,
+    FIGURE_CHEST,
+    FIGURE_HEAD,
+    FIGURE_LEFT_ARM,
+    FIGURE_RIGHT_ARM,
+    FIGURE_LEFT_LEG,
+    FIGURE_RIGHT_LEG,
+    FIGURE_BONE_COUNT,
+};
+void AddPlayer(PackWriter& pack, LevelData& level, const Vec3& position, float degrees = 0);
 
 // Where a mission lets the player begin.
 void AddStart(LevelData& level, const std::string& name, const Vec3& position, float degrees = 0);

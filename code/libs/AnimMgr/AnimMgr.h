@@ -4,12 +4,17 @@
 
 #include <cstdint>
 
+struct AnimObj;
+
 // All animation objects. Main thread only, except DebugDraw.
 class AnimMgr
 {
 public:
     // Started again with every location.
     static void Init();
+
+    // Registered under its name; see AnimObj how to release it.
+    static AnimObj* CreateAnimObj(const char* name);
 
     // The clocks are the game's, in milliseconds: its total, its scaled step, its scaled total.
     static void Update(std::int64_t total, std::int64_t scaledStep, std::int64_t scaledTotal);

@@ -1,7 +1,7 @@
 // Writes the sample data: SampleData FOLDER. The game runs in that folder.
 #include "SampleData/LevelData.h"
+#include "SampleData/Locations.h"
 #include "SampleData/PackWriter.h"
-#include "SampleData/Things.h"
 
 #include <cstdio>
 #include <filesystem>
@@ -22,59 +22,11 @@ void Save(const PackWriter& pack, const std::string& name)
     s_failed = true;
 }
 
-// A floor with four walls around it.
-void AddRoom(PackWriter& pack, LevelData& level, float width, float depth)
-{
-    constexpr float height = 4;
-    constexpr float thickness = 0.5f;
-    const float x = (width + thickness) / 2;
-    const float z = (depth + thickness) / 2;
-    AddTerrain(pack, level, "Floor", { width, thickness, depth }, { 0, -thickness, 0 });
-    AddTerrain(pack, level, "WallLeft", { thickness, height, depth }, { -x, 0, 0 });
-    AddTerrain(pack, level, "WallRight", { thickness, height, depth }, { x, 0, 0 });
-    AddTerrain(pack, level, "WallBack", { width, height, thickness }, { 0, 0, -z });
-    AddTerrain(pack, level, "WallFront", { width, height, thickness }, { 0, 0, z });
-}
-
-void AddMission(PackWriter& pack, const std::string& name, const Vec3& start)
-{
-    LevelData mission;
-    AddStart(mission, "Loc:" + name, start);
-    mission.Write(pack.Add(RESTYPE_CREATIONDATA, "missions/" + name));
-}
-
-void WriteHall()
+void WriteLocation(const char* name, void (*add)(PackWriter& pack))
 {
     PackWriter pack;
-    LevelData level;
-    AddRoom(pack, level, 12, 18);
-    AddProp(pack, level, "Table", { 3, 0.9f, 1.2f }, { 0, 0, 3 });
-    AddProp(pack, level, "CrateLow", { 1, 1, 1 }, { -4, 0, -2 }, 15);
-    AddProp(pack, level, "CrateHigh", { 0.7f, 0.7f, 0.7f }, { -4, 1, -2 }, 40);
-    AddProp(pack, level, "PillarLeft", { 0.8f, 4, 0.8f }, { -3.5f, 0, 5 });
-    AddProp(pack, level, "PillarRight", { 0.8f, 4, 0.8f }, { 3.5f, 0, 5 });
-    AddLamp(level, "LampTable", 0xFFD9A0, { 0, 2.5f, 3 }, 9);
-    AddLamp(level, "LampDoor", 0x80A0FF, { 4, 3, -7 }, 7);
-    AddPlayer(level, { 0, 0, -6 });
-    level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/hall"));
-    AddMission(pack, "mis_10a_brackenhallvarious_pt1", { 0, 0, -6 });
-    Save(pack, Locations[0]);
-}
-
-void WriteCourtyard()
-{
-    PackWriter pack;
-    LevelData level;
-    AddRoom(pack, level, 24, 24);
-    AddProp(pack, level, "Well", { 2, 1, 2 }, { 0, 0, 0 }, 45);
-    AddProp(pack, level, "CartLeft", { 1.5f, 1.2f, 3 }, { -7, 0, 4 }, 20);
-    AddProp(pack, level, "CartRight", { 1.5f, 1.2f, 3 }, { 7, 0, 2 }, -35);
-    AddLamp(level, "LampWell", 0xFF8040, { 0, 3, 0 }, 12);
-    AddLamp(level, "LampGate", 0xA0FFC0, { 0, 3, 10 }, 8);
-    AddPlayer(level, { 0, 0, -9 });
-    level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/courtyard"));
-    AddMission(pack, "mis_10_c_velsa_gorvath", { 0, 0, -9 });
-    Save(pack, Locations[1]);
+    add(pack);
+    Save(pack, name);
 }
 
 // What both locations know, loaded once for the step from one to the other.
@@ -122,8 +74,8 @@ int main(int argc, char** argv)
     std::error_code ignored;
     std::filesystem::create_directories(s_dataFolder, ignored);
     WriteGlobalData();
-    WriteHall();
-    WriteCourtyard();
+    WriteLocation(Locations[0], AddHall);
+    WriteLocation(Locations[1], AddCourtyard);
     WriteDelta();
     WriteLocationList(folder + "built.txt");
     return s_failed;

@@ -1,6 +1,7 @@
 #include "SampleData/ShaderData.h"
 
 #include "RenderMgr/shaders/Material.h"
+#include "RenderMgr/shaders/Water.h"
 #include "gfx/GfxShader.h"
 
 #include <map>
@@ -124,9 +125,14 @@ void AddMaterialShaders(PackWriter& pack, const std::vector<std::string>& names)
         { "LP_NxyzE", PlainNormalClippedPS },
         { "Unsupported", UnlitPS },
     };
+    static const PixelShader Water[] = {
+        { "Main", WaterPS },        { "MainLAB", WaterPS },
+        { "PerspDepth", DepthPS },  { "LP_NxyzE_Opaque", WaterNormalPS },
+        { "Unsupported", WaterPS },
+    };
+    const std::map<std::string, std::span<const PixelShader>> sets = {
+        { "plain", Plain }, { "detailed", Detailed }, { "unlit", Unlit }, { "water", Water }
+    };
     for (const std::string& name : names)
-        AddMaterialSet(pack, name,
-                       name == "plain"      ? std::span<const PixelShader>(Plain)
-                       : name == "detailed" ? std::span<const PixelShader>(Detailed)
-                                            : std::span<const PixelShader>(Unlit));
+        AddMaterialSet(pack, name, sets.at(name));
 }

@@ -1,12 +1,16 @@
-// Bodies for what others call already, until the animation system is here: nothing is animated.
+// Bodies for what others call already, until the animation system is here: everything keeps its rest pose.
 #include "AnimMgr/AnimCommonInfo.h"
 #include "AnimMgr/AnimCtrl.h"
 #include "AnimMgr/AnimHandlers.h"
 #include "AnimMgr/AnimMgr.h"
 #include "AnimMgr/AnimObj.h"
 #include "AnimMgr/AnimOutput.h"
+#include "AnimMgr/Skeleton.h"
 #include "AnimMgr/StreamAnimMgr.h"
 #include "AnimMgr/WrinkleAnim.h"
+
+#include <algorithm>
+#include <iterator>
 
 void AnimCtrl::Init(AnimResource* anim, int startFrame, Skeleton* skeleton)
 {
@@ -67,12 +71,67 @@ void AnimObj::GetFacsShaderParams(Vec4* a, Vec4* b) const
     *a = *b = {};
 }
 
+namespace
+{
+// Fits every skeleton: its matrices move nothing.
+struct RestPose
+{
+    RestPose()
+    {
+        m_skeleton.m_boneCount = std::size(m_palette);
+        std::fill(std::begin(m_palette), std::end(m_palette), &m_matrix);
+        m_output.m_pSkeleton = &m_skeleton;
+        m_output.m_pPalettes[0] = m_output.m_pPalettes[1] = m_palette;
+    }
+
+    Skeleton m_skeleton = {};
+    Matrix44 m_matrix = MatrixIdentity;
+    Matrix44* m_palette[64];
+    AnimOutput m_output = {};
+};
+RestPose s_restPose;
+
+// Those whose countdown runs.
+template<class ShouldFree>
+void FreeObjects(ShouldFree shouldFree)
+{
+    for (const GDBEntry& entry : GameDB::GetEntries(RESTYPE_ANIMMGR_OBJ))
+    {
+        AnimObj* const object = static_cast<AnimObj*>(entry.m_pData);
+        if (object->m_releaseCount <= 0 || !shouldFree(*object))
+            continue;
+        GameDB::Remove(&object->m_handle);
+        MemMgr::Free(object, HEAP_LOCATION);
+    }
+}
+}
+
 void AnimMgr::Init() {}
-void AnimMgr::Update(std::int64_t, std::int64_t, std::int64_t) {}
+AnimObj* AnimMgr::CreateAnimObj(const char* name)
+{
+    AnimObj* const object =
+        static_cast<AnimObj*>(MemMgr::Alloc(16, sizeof(AnimObj), "AnimMgr::AnimObj", HEAP_LOCATION));
+    *object = {};
+    object->m_worldMatrix = object->m_poseMatrix = MatrixIdentity;
+    object->m_pAnimOutput = &s_restPose.m_output;
+    object->m_releaseCount = -1;
+    object->m_enabled = 1;
+    char fullName[GameDB::MaxName];
+    GameDB::MakeResourceName(RESTYPE_ANIMMGR_OBJ, fullName, sizeof fullName, name);
+    GameDB::Add(&object->m_handle, RESTYPE_ANIMMGR_OBJ, fullName, object);
+    return object;
+}
+void AnimMgr::Update(std::int64_t, std::int64_t, std::int64_t)
+{
+    FreeObjects([](AnimObj& object) { return --object.m_releaseCount == 0; });
+}
 void AnimMgr::UpdateTransforms(std::int64_t) {}
 void AnimMgr::BuildSkinMatrices() {}
 void AnimMgr::ResetAllCloth() {}
-void AnimMgr::FreeReleased() {}
+void AnimMgr::FreeReleased()
+{
+    FreeObjects([](AnimObj&) { return true; });
+}
 void AnimMgr::DebugDraw(const Matrix44&, const Matrix44&) {}
 
 void StreamAnimMgr::Init() {}

@@ -1,10 +1,27 @@
 // Bodies for what others call already, until the cameras are here.
 #include "Camera/CameraMgr.h"
 
+#include "Player/PlayerMgr.h"
+#include "RenderMgr/RenderMgr.h"
+#include "RenderMgr/RenderSettings.h"
+#include "gfx/Gfx.h"
+
 void CameraMgr::Init() {}
 void CameraMgr::Shutdown() {}
 void CameraMgr::CreateHud() {}
-void CameraMgr::Update() {}
+void CameraMgr::Update()
+{
+    const Player* player = PlayerMgr::GetCurrentPlayer();
+    if (!player)
+        return;
+    // Over the player's shoulder.
+    Matrix44 place;
+    MatrixRotationX(&place, 0.25f);
+    place.SetTranslation({ 0.7f, 2.6f, -3.5f });
+    const RenderSettings& settings = RenderMgr::GetSettings();
+    RenderMgr::SetProjection(1.3f, Gfx::GetAspectRatio(), settings.m_cameraNear, settings.m_cameraFar);
+    RenderMgr::SetCameraMatrix(place * player->m_worldMatrix);
+}
 void CameraMgr::BroadcastLiveformUpdate(NamedData*) {}
 const Matrix44* CameraMgr::GetActiveCameraMatrix()
 {

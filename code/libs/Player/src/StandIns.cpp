@@ -5,9 +5,12 @@
 #include "Player/PlayerMgr.h"
 #include "Player/PlayerStats.h"
 
+#include "AnimMgr/AnimMgr.h"
+#include "AnimMgr/AnimObj.h"
 #include "Base/Names.h"
+#include "Entity/EntityRecord.h"
 #include "Game/StaticTables.h"
-#include "GameSys/EntityFactory.h"
+#include "RenderMgr/RenderMgrModel.h"
 
 #include <algorithm>
 #include <iterator>
@@ -22,9 +25,21 @@ bool s_spellUnlocked;
 PlayerStatsData s_stats;
 }
 
+namespace
+{
+struct VisiblePlayer : Player
+{
+    RenderMgrModel* m_pModel;
+    AnimObj* m_pAnimObj;
+};
+}
+
 static void TerminatePlayer(void* data)
 {
-    Player* player = static_cast<Player*>(data);
+    VisiblePlayer* player = static_cast<VisiblePlayer*>(data);
+    player->m_pModel->Release();
+    player->m_pAnimObj->m_enabled = 0;
+    player->m_pAnimObj->m_releaseCount = 5;
     for (PlayerMgrNode& node : s_players)
         if (node.m_pPlayer == player)
             s_players.Remove(&node);
@@ -35,10 +50,12 @@ static void TerminatePlayer(void* data)
 
 bool Player::Create(const NamedData* node, GDBHandle* out)
 {
-    Player* player = static_cast<Player*>(MemMgr::Alloc(16, sizeof(Player), "Entity:Player", HEAP_MISSION));
-    *player = {};
+    VisiblePlayer* player = AllocEntity<VisiblePlayer>("Entity:Player");
     player->m_callbacks.m_pOwner = player;
-    player->m_worldMatrix = MatrixIdentity;
+    player->m_worldMatrix = ReadPlacement(*node);
+    player->m_pAnimObj = AnimMgr::CreateAnimObj("Player");
+    player->m_pModel = CreateEntityModel(*node, player->m_worldMatrix);
+    player->m_pModel->m_pAnimObj = player->m_pAnimObj;
     player->m_health = player->m_maximumHealth = 100;
     EntityFactory::AddEntity(node, player, &player->m_handle, PLAYER_ON_FOOT, TerminatePlayer);
     EntityMgr::Add(&player->m_handle, &player->m_entityCallbacks);

@@ -117,6 +117,8 @@ samplerCUBE t_environment;
 float4 t_detailScale = { 8, 8, 0, 0 };
 float g_envScale;
 
+float g_NormalReflect = 1; // -1 while the scene is drawn as a mirror shows it
+
 // The normal of the relief, without stored tangents: the texture's directions follow from its coordinates.
 float3 GetReliefNormal(MaterialIn input)
 {
@@ -129,7 +131,7 @@ float3 GetReliefNormal(MaterialIn input)
     float3 binormal = acrossX * stepX.y + acrossY * stepY.y;
     float scale = rsqrt(max(max(dot(tangent, tangent), dot(binormal, binormal)), 1e-12));
     float3 relief = tex2D(t_normal, input.uv.xy).xyz * 2 - 1;
-    return normalize((tangent * relief.x + binormal * relief.y) * scale + normal * relief.z);
+    return normalize((tangent * relief.x + binormal * relief.y) * (scale * g_NormalReflect) + normal * relief.z);
 }
 
 Surface GetDetailedSurface(MaterialIn input)

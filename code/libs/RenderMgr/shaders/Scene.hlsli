@@ -1,6 +1,7 @@
 // What every material is told of the scene, and how light falls on it. The parameters come from the render
 // settings with every frame (RenderTechniques.cpp), the rest from the render parameters.
 #include "gfx/shaders/LightBuffers.hlsli"
+#include "RenderMgr/shaders/Shadow.hlsli"
 
 float4 g_keyLightDir; // towards the light
 float4 g_keyLightColour;
@@ -34,7 +35,7 @@ struct Surface
     float specular;
     float sharpness; // of its highlights, from 0 to 1
     float ambient; // how much of the light from all around reaches it
-    float keyLight; // the same of the key light
+    float keyLight; // the same of the key light, as far as it never changes
 };
 
 float3 GetCamera()
@@ -52,7 +53,7 @@ float3 GetKeyLight(Surface surface)
 {
     float facing = saturate(dot(surface.normal, g_keyLightDir.xyz));
     float3 reflected = surface.colour * facing + GetHighlight(surface, g_keyLightDir.xyz) * (facing > 0);
-    return g_keyLightColour.rgb * surface.keyLight * reflected;
+    return g_keyLightColour.rgb * (surface.keyLight * GetShadow(surface.position)) * reflected;
 }
 
 float3 GetAmbientLight(Surface surface)

@@ -104,8 +104,6 @@ void RenderMgrWater::Init()
     GfxPostProcess::InitSampler(GFX_FILTER_LINEAR, &s_reflection, "g_t_reflection");
     GfxPostProcess::InitSampler(GFX_FILTER_LINEAR, &s_debugView, "g_Tex");
     s_normalReflect = Gfx::RegisterShaderConst("g_NormalReflect", GFX_PARAM_FLOAT, 1);
-    const float normalReflect = 1;
-    Gfx::QueueGlobalParam(s_normalReflect, &normalReflect, 1);
     s_ring.Init("RenderMgrWater", 5, 3, 4, 4);
     s_plane = { 0, 1, 0, 0 };
 }

@@ -6,9 +6,12 @@
 #include "gfx/GfxContext.h"
 #include "tests/support/TestSupport.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <d3dx9.h>
+#include <iterator>
 #include <string>
+#include <vector>
 
 // Tests with the game's window and a real device, which a suite's tests share: making it takes a second. Name
 // such suites ...DeviceTest: they then run one after the other, alone on the display.
@@ -37,8 +40,8 @@ protected:
         MemMgr::Shutdown();
     }
 
-    // A frame on a black screen; `draw` fills it and `check` looks at it, with ReadPixel. With the environment
-    // variable PICTURES the frames are also saved, in the folder that it names.
+    // A frame on a black screen; `draw` fills it and `check` looks at it, with ReadPixel. With the
+    // environment variable PICTURES the frames are also saved, in the folder that it names.
     template<class Draw, class Check>
     static void RunFrame(Draw draw, Check check)
     {
@@ -55,16 +58,15 @@ protected:
     {
         static int s_number;
         const auto* const test = testing::UnitTest::GetInstance()->current_test_info();
-        const std::string path =
-            folder + "/" + test->name() + "." + std::to_string(s_number++) + ".png";
+        const std::string path = folder + "/" + test->name() + "." + std::to_string(s_number++) + ".png";
         IDirect3DSurface9* target;
         Gfx::GetDevice()->GetRenderTarget(0, &target);
         D3DXSaveSurfaceToFileA(path.c_str(), D3DXIFF_PNG, target, nullptr, nullptr);
         target->Release();
     }
 
-    // The colour (RGB) of a pixel of the current target.
-    static std::uint32_t ReadPixel(int x, int y)
+    // The current target, row after row, in colours (RGB).
+    static std::vector<std::uint32_t> ReadImage()
     {
         IDirect3DSurface9* target;
         IDirect3DSurface9* copy;
@@ -76,11 +78,20 @@ protected:
         Gfx::GetDevice()->GetRenderTargetData(target, copy);
         D3DLOCKED_RECT rect;
         copy->LockRect(&rect, nullptr, D3DLOCK_READONLY);
-        const std::uint32_t pixel =
-            reinterpret_cast<std::uint32_t*>(static_cast<char*>(rect.pBits) + y * rect.Pitch)[x] & 0xFFFFFF;
+        std::vector<std::uint32_t> image;
+        for (UINT y = 0; y < desc.Height; ++y)
+        {
+            const auto* const row =
+                reinterpret_cast<std::uint32_t*>(static_cast<char*>(rect.pBits) + y * rect.Pitch);
+            std::transform(row, row + desc.Width, std::back_inserter(image),
+                           [](std::uint32_t pixel) { return pixel & 0xFFFFFF; });
+        }
         copy->UnlockRect();
         copy->Release();
         target->Release();
-        return pixel;
+        return image;
     }
+
+    // Of the current target, which has the size of the screen.
+    static std::uint32_t ReadPixel(int x, int y) { return ReadImage()[y * Gfx::GetBackBufferWidth() + x]; }
 };

@@ -1,0 +1,244 @@
+#include "AnimMgr/AnimMgr.h"
+#include "Entity/EntityMgr.h"
+#include "Game/StaticTables.h"
+#include "GameSys/EntityFactory.h"
+#include "LevelMgr/LevelMgr.h"
+#include "Player/PlayerMgr.h"
+#include "RenderMgr/RenderMgrModel.h"
+#include "RenderMgr/src/RenderMgrLocal.h"
+#include "RenderMgr/tests/RenderDeviceTest.h"
+#include "SampleData/LevelData.h"
+#include "SampleData/Locations.h"
+#include "SampleData/Surfaces.h"
+#include "SampleData/Things.h"
+#include "Vfx/VfxMgr.h"
+#include "tests/support/GuardedMemory.h"
+
+#include <atomic>
+#include <vector>
+
+namespace
+{
+// A location with its entities, seen by the render manager's own frames.
+class SceneDeviceTest : public RenderDeviceTest
+{
+protected:
+    static void SetUpTestSuite()
+    {
+        RenderDeviceTest::SetUpTestSuite();
+        StreamMgr::RegisterLoadCallback(RESTYPE_CREATIONDATA, LevelMgr::OnCreationDataLoaded);
+        StreamMgr::RegisterUnloadCallback(RESTYPE_CREATIONDATA, LevelMgr::OnCreationDataUnloaded);
+        StreamMgr::RegisterLoadCallback(RESTYPE_FILE, LevelMgr::OnFileLoaded);
+        StreamMgr::RegisterUnloadCallback(RESTYPE_FILE, LevelMgr::OnFileUnloaded);
+        VfxMgr::Init();
+        RegisterEntityTypes();
+    }
+    static void TearDownTestSuite()
+    {
+        VfxMgr::WaitUntilIdle();
+        VfxMgr::SignalIdle();
+        VfxMgr::Term();
+        RenderDeviceTest::TearDownTestSuite();
+    }
+
+    void SetUp() override
+    {
+        RenderMgr::GetSettings() = {};
+        RenderMgr::SetProjection(1.3f, 16 / 9.0f, 0.1f, 100);
+        Matrix44 camera;
+        MatrixRotationX(&camera, 0.3f);
+        camera.SetTranslation({ 0, 3, -8 });
+        RenderMgr::SetCameraMatrix(camera);
+        FileMgr::SetSearchPaths(m_searchPaths);
+        LevelMgr::Init();
+        EntityMgr::Init();
+        PlayerMgr::Init();
+    }
+
+    void TearDown() override
+    {
+        RenderMgr::StopRenderThread();
+        GameDB::TerminateAllEntities();
+        RenderMgr::FreeReleasedModels();
+        AnimMgr::FreeReleased();
+        PlayerMgr::Shutdown();
+        EntityMgr::Term();
+        LevelMgr::UnloadLocation(true);
+        LevelMgr::Shutdown();
+        FileMgr::SetSearchPaths(m_gamePaths);
+    }
+
+    void Enter(const PackWriter& location)
+    {
+        m_folder.Write("test.bin", location.Write());
+        ASSERT_TRUE(LevelMgr::LoadLocation("test", nullptr, nullptr));
+        for (const NamedData* node : LevelMgr::GetActiveNamedData())
+            if (node->Has("EntityType"))
+                EntityFactory::Create(node, nullptr);
+        RenderMgr::GetSettings().m_hdr.m_enabled = false; // it would take its time to adapt
+    }
+
+    static void RunFrames(int count = 1)
+    {
+        for (int i = 0; i < count; ++i)
+        {
+            VfxMgr::WaitUntilIdle();
+            RenderMgr::UpdateFrame(1000000, 1000000);
+            RenderMgr::EndFrame();
+        }
+    }
+
+    // The next frame's image, before the debug views.
+    static std::vector<std::uint32_t> TakePicture()
+    {
+        static std::vector<std::uint32_t> s_image;
+        RenderMgr::WaitUntilDrawn();
+        RenderMgr::SetVideoHook([] { s_image = ReadImage(); });
+        RunFrames();
+        RenderMgr::WaitUntilDrawn();
+        RenderMgr::SetVideoHook(nullptr);
+        return s_image;
+    }
+
+    static Vec3 GetColour(const std::vector<std::uint32_t>& image, const Vec3& place)
+    {
+        const RenderCamera& camera = RenderMgr::GetCamera();
+        Vec3 at;
+        EXPECT_TRUE(WorldToScreen(camera.m_projection, camera.m_view, &at, place, false));
+        const std::uint32_t pixel = image[static_cast<std::size_t>(at.y) * Gfx::GetBackBufferWidth() +
+                                          static_cast<std::size_t>(at.x)];
+        return { static_cast<float>(pixel >> 16 & 255), static_cast<float>(pixel >> 8 & 255),
+                 static_cast<float>(pixel & 255) };
+    }
+
+    const TestFolder m_folder;
+    const std::string m_prefix = m_folder / "";
+    const std::span<const SearchPath> m_gamePaths = FileMgr::GetSearchPaths();
+    const SearchPath m_searchPaths[1] = { { m_prefix.c_str(), FILES_GAME } };
+};
+}
+
+TEST_F(SceneDeviceTest, IsTheSameHoweverItIsDrawn)
+{
+    PackWriter hall;
+    AddHall(hall);
+    Enter(hall);
+    RunFrames(2);
+    const std::vector<std::uint32_t> inlined = TakePicture();
+    const Vec3 clothes = GetColour(inlined, { 0, 1.3f, -5 });
+    EXPECT_GT(clothes.z, 1.5f * clothes.x);
+    RenderMgr::StartRenderThread();
+    EXPECT_TRUE(TakePicture() == inlined);
+
+    Gfx::RequestDisplayMode(0);
+    RunFrames();
+    EXPECT_TRUE(TakePicture() == inlined);
+
+    const HWND window = Gfx::GetWindow();
+    SendMessageA(window, WM_ACTIVATEAPP, FALSE, 0);
+    RunFrames();
+    EXPECT_EQ(Gfx::GetDeviceState(), DeviceState::Lost);
+    ShowWindow(window, SW_RESTORE);
+    SendMessageA(window, WM_ACTIVATEAPP, TRUE, 0);
+    RunFrames();
+    EXPECT_EQ(Gfx::GetDeviceState(), DeviceState::Usable);
+    EXPECT_TRUE(TakePicture() == inlined);
+}
+
+TEST_F(SceneDeviceTest, IsLitAndShadowed)
+{
+    constexpr Vec3 InLight = { 0, 0, 0 };
+    constexpr Vec3 InShadow = { -2.9f, 0, 0.7f };
+    constexpr Vec3 ByTheLamp = { 4, 0, 4 };
+    PackWriter pack;
+    LevelData level;
+    AddSurfaces(pack);
+    AddDaylight(pack, level, "g_keyLightDir float3 0.45 0.8 -0.4 g_keyLightColour float4 1 1 1 1");
+    AddTerrain(pack, level, "Floor", "cloth", { 12, 1, 12 }, { 0, -1, 0 });
+    AddProp(pack, level, "Crate", "planks", { 1, 1, 1 }, { -2, 0, 0 });
+    AddLamp(level, "Lamp", 0xFF0000, { 4, 1, 4 }, 3);
+    level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/test"));
+    Enter(pack);
+
+    RenderSettings& settings = RenderMgr::GetSettings();
+    RunFrames(2);
+    std::vector<std::uint32_t> image = TakePicture();
+    const Vec3 plain = GetColour(image, InLight);
+    EXPECT_LT(GetColour(image, InShadow).z, 0.7f * plain.z);
+    EXPECT_GT(GetColour(image, ByTheLamp).x, 1.5f * plain.x);
+    settings.m_shadows = settings.m_lab = false;
+    image = TakePicture();
+    EXPECT_NEAR(GetColour(image, InShadow).z, plain.z, 2);
+    EXPECT_NEAR(GetColour(image, ByTheLamp).x, plain.x, 2);
+}
+
+static std::atomic<int> s_allocationCount;
+
+TEST_F(SceneDeviceTest, WarmFramesAllocateNothing)
+{
+    PackWriter hall;
+    AddHall(hall);
+    Enter(hall);
+    RenderMgr::StartRenderThread();
+    RunFrames(3);
+    RenderMgr::WaitUntilDrawn();
+    MemMgr::UseGuardedAllocations(
+        [](std::size_t size, std::size_t alignment)
+        {
+            ++s_allocationCount;
+            return GuardedAlloc(size, alignment);
+        },
+        GuardedFree);
+    RunFrames(3);
+    RenderMgr::WaitUntilDrawn();
+    MemMgr::UseGuardedAllocations(GuardedAlloc, GuardedFree);
+    EXPECT_EQ(s_allocationCount, 0);
+}
+
+TEST_F(SceneDeviceTest, ReleasedModelsStayForTheFramesThatShowThem)
+{
+    PackWriter pack;
+    LevelData level;
+    AddSurfaces(pack);
+    AddTerrain(pack, level, "Block", "tiles", { 2, 2, 2 }, { 0, 0, 0 });
+    level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/test"));
+    Enter(pack);
+    PooledList<GDBEntry>& models = GameDB::GetEntries(RESTYPE_MODEL);
+    RenderMgrModel* const model = static_cast<RenderMgrModel*>(models.GetFirst()->m_pData);
+    RunFrames();
+    EXPECT_EQ(model->m_culled, 0);
+    EXPECT_FLOAT_EQ(model->m_box[0].m_centre.y, 1);
+    Matrix44 behind = MatrixIdentity;
+    behind.SetTranslation({ 0, 0, -20 });
+    model->SetTransform(behind);
+    RunFrames();
+    EXPECT_EQ(model->m_culled, 1);
+
+    GameDB::TerminateAllEntities();
+    RunFrames(RenderMgrModel::ReleaseFrames - 1);
+    EXPECT_EQ(models.GetCount(), 1);
+    RunFrames();
+    EXPECT_EQ(models.GetCount(), 0);
+}
+
+TEST(RenderMeshes, ShaderLevelsFollowTheDistance)
+{
+    const struct
+    {
+        std::int32_t minimum;
+        float distance;
+        std::int32_t forced;
+        std::int32_t level;
+        float blend;
+    } cases[] = {
+        { 0, 5, -1, 0, 0 },     { 0, 15, -1, 0, 0.5f }, { 0, 44, -1, 1, 0.4f }, { 0, 60, -1, 2, 1 },
+        { 0, 60.1f, -1, 3, 1 }, { 2, 5, -1, 2, 0 },     { 0, 5, 7, 3, 0 },      { -1, 5, -1, 0, 0 },
+    };
+    for (const auto& c : cases)
+    {
+        float blend = -1;
+        const float scale = c.distance > 40 ? 2 : 1;
+        EXPECT_EQ(RenderMeshes::SelectShaderLOD(c.minimum, &blend, scale, c.distance, c.forced), c.level);
+        EXPECT_NEAR(blend, c.blend, 0.001f) << c.distance;
+    }
+}
