@@ -21,7 +21,10 @@ std::wstring LoadMessage(UINT id, LANGID language, const std::wstring& placehold
 
 int ShowMessage(HWND owner, const std::wstring& text, const std::wstring& caption, UINT type)
 {
-    return MessageBoxW(owner ? owner : GetForegroundWindow(), text.c_str(), caption.c_str(), type);
+    const int button =
+        MessageBoxW(owner ? owner : GetForegroundWindow(), text.c_str(), caption.c_str(), type);
+    // The foreground window may be another program's. When it closes, the message goes with it.
+    return button > 0 ? button : MessageBoxW(nullptr, text.c_str(), caption.c_str(), type);
 }
 
 int ShowDiscPrompt(const InstallerPaths& paths, LANGID language, const std::wstring& displayName)

@@ -61,40 +61,6 @@ TestRegistry::~TestRegistry()
     SHDeleteKeyW(HKEY_CURRENT_USER, m_path.c_str());
 }
 
-static MessageBoxAnswers* s_pAnswers;
-
-MessageBoxAnswers::MessageBoxAnswers(std::vector<int> answers) : m_answers(std::move(answers))
-{
-    s_pAnswers = this;
-    m_hook = SetWindowsHookExW(WH_CBT, Hook, nullptr, GetCurrentThreadId());
-}
-
-MessageBoxAnswers::~MessageBoxAnswers()
-{
-    UnhookWindowsHookEx(m_hook);
-    EXPECT_TRUE(m_answers.empty()) << "fewer message boxes than answers";
-}
-
-LRESULT CALLBACK MessageBoxAnswers::Hook(int code, WPARAM wParam, LPARAM lParam)
-{
-    const HWND box = reinterpret_cast<HWND>(wParam);
-    wchar_t name[16];
-    if (code == HCBT_ACTIVATE && GetClassNameW(box, name, ARRAYSIZE(name)) && wcscmp(name, L"#32770") == 0)
-    {
-        wchar_t text[1024] = L"";
-        GetDlgItemTextW(box, 0xFFFF, text, ARRAYSIZE(text));
-        s_pAnswers->m_texts.emplace_back(text);
-        int answer = GetDlgItem(box, IDCANCEL) ? IDCANCEL : IDOK;
-        if (!s_pAnswers->m_answers.empty())
-        {
-            answer = s_pAnswers->m_answers.front();
-            s_pAnswers->m_answers.erase(s_pAnswers->m_answers.begin());
-        }
-        PostMessageW(box, WM_COMMAND, answer, 0);
-    }
-    return CallNextHookEx(nullptr, code, wParam, lParam);
-}
-
 std::vector<std::wstring> ReadLog(const std::wstring& path)
 {
     const std::string bytes = ReadWholeFile(path).value_or("");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "installer/InstallerPaths.h"
+#include "tests/support/MessageBoxAnswers.h"
 
 #include <gtest/gtest.h>
 #include <string>
@@ -36,23 +37,6 @@ public:
 
 private:
     std::wstring m_path;
-};
-
-// Answers the message boxes of this thread in turn and keeps their texts. A box without an answer left is
-// cancelled, or closed with its only button.
-class MessageBoxAnswers
-{
-public:
-    explicit MessageBoxAnswers(std::vector<int> answers = {});
-    ~MessageBoxAnswers();
-
-    std::vector<std::wstring> m_texts;
-
-private:
-    static LRESULT CALLBACK Hook(int code, WPARAM wParam, LPARAM lParam);
-
-    std::vector<int> m_answers;
-    HHOOK m_hook;
 };
 
 // The texts of the log's lines, without their times.

@@ -68,6 +68,17 @@ TEST(Messages, LanguagesWithoutATableSpeakEnglish)
               L"The installer has encountered an unexpected error. The error code is 1603.");
 }
 
+TEST(Messages, AMessageOutlivesTheWindowItWasMeantFor)
+{
+    Dialog dialog;
+    ASSERT_TRUE(dialog.Create(DialogTemplate(L"", 100, 100), nullptr));
+    const HWND closed = dialog.Handle();
+    dialog.End(IDOK);
+    MessageBoxAnswers answers({ IDYES });
+    EXPECT_EQ(ShowMessage(closed, L"Restart?", L"Game", MB_YESNO), IDYES);
+    EXPECT_EQ(answers.m_texts, std::vector<std::wstring>{ L"Restart?" });
+}
+
 TEST(Messages, MissingFilesAreWaitedForUntilTheUserGivesUp)
 {
     TestFolder folder;
