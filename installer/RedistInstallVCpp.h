@@ -19,6 +19,7 @@ public:
 private:
     bool LoadCultureMap();
     bool HasDefaults();
+    const VCRedistRecord& PackageOf(const VCRedistCultureMap::Table& packages) const;
     bool RunPackage(const VCRedistRecord& package, bool is64Bit, bool isQuiet);
 
     const bool m_is64BitSystem;

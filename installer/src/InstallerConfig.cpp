@@ -135,12 +135,12 @@ std::string InstallerConfig::GetInstalledLocale() const
 
 bool InstallerConfig::IsInstalling() const
 {
-    return RegistryKey::Open(HKEY_LOCAL_MACHINE, ProductKey(), KEY_ALL_ACCESS).GetDword(L"Installing") == 1u;
+    return RegistryKey::Open(HKEY_LOCAL_MACHINE, ProductKey()).GetDword(L"Installing") == 1u;
 }
 
 bool InstallerConfig::ReadLangPrefix(std::string& code) const
 {
-    const RegistryKey key = RegistryKey::Open(HKEY_LOCAL_MACHINE, ProductKey(), KEY_ALL_ACCESS);
+    const RegistryKey key = RegistryKey::Open(HKEY_LOCAL_MACHINE, ProductKey());
     const auto prefix = key.GetString(L"LangPrefix");
     if (key.GetDword(L"NumPrefix").value_or(0) <= 1 || !prefix)
         return false;

@@ -44,7 +44,7 @@ bool RedistInstallVCpp::LoadCultureMap()
     return error.empty();
 }
 
-// Whether the map serves every language on this system. One without a package of its own gets the default.
+// Whether the map serves every language on this system.
 bool RedistInstallVCpp::HasDefaults()
 {
     const bool uses64Bit = m_is64BitSystem && m_map.m_has64Bit;
@@ -58,16 +58,20 @@ bool RedistInstallVCpp::HasDefaults()
             return false;
         }
         if (!m_map.m_packages64[m_languageIndex].IsPresent())
-            m_languageIndex = 0;
+            m_languageIndex = 0; // then the 32-bit package is the default one too
     }
     if ((!uses64Bit || m_map.m_alsoInstalls32Bit) && !m_map.m_packages32[0].IsPresent())
     {
         Log(L"Error parsing vcredist_culture_map.xml file.  Unable to extract the \"default\" culture.");
         return false;
     }
-    if (!m_is64BitSystem && !m_map.m_packages32[m_languageIndex].IsPresent())
-        m_languageIndex = 0;
     return true;
+}
+
+// A language without a package of its own gets the default.
+const VCRedistRecord& RedistInstallVCpp::PackageOf(const VCRedistCultureMap::Table& packages) const
+{
+    return packages[packages[m_languageIndex].IsPresent() ? m_languageIndex : 0];
 }
 
 static bool IsProductThere(const std::wstring& productCode)
@@ -82,8 +86,8 @@ bool RedistInstallVCpp::IsInstalled()
         Log(L"Did not have VC++ Runtime redistributables info to determine if it is installed.");
         return false;
     }
-    const VCRedistRecord& package32 = m_map.m_packages32[m_languageIndex];
-    const VCRedistRecord& package64 = m_map.m_packages64[m_languageIndex];
+    const VCRedistRecord& package32 = PackageOf(m_map.m_packages32);
+    const VCRedistRecord& package64 = PackageOf(m_map.m_packages64);
     if (m_config.m_installsVC8Redist)
     {
         const bool isInstalled = IsProductThere(package32.m_productCode) ||
@@ -111,10 +115,8 @@ bool RedistInstallVCpp::PerformInstall(bool isSilent)
             L"install!");
         return false;
     }
-    const auto packageOf = [this](const VCRedistCultureMap::Table& packages) -> const VCRedistRecord&
-    { return packages[packages[m_languageIndex].IsPresent() ? m_languageIndex : 0]; };
     bool isQuiet = isSilent && m_config.m_installsVCRedistSilently;
-    const VCRedistRecord& package64 = packageOf(m_map.m_packages64);
+    const VCRedistRecord& package64 = PackageOf(m_map.m_packages64);
     if (m_is64BitSystem && package64.IsPresent())
     {
         if (!RunPackage(package64, true, isQuiet))
@@ -123,7 +125,7 @@ bool RedistInstallVCpp::PerformInstall(bool isSilent)
             return true;
         isQuiet = true; // the user has seen its pages once
     }
-    return RunPackage(packageOf(m_map.m_packages32), false, isQuiet);
+    return RunPackage(PackageOf(m_map.m_packages32), false, isQuiet);
 }
 
 namespace

@@ -2,6 +2,8 @@
 #include "installer/InstallerConfig.h"
 #include "installer/tests/InstallerTestSupport.h"
 
+#include <sddl.h>
+
 namespace
 {
 constexpr const wchar_t* ProductKey = L"Software\\Maker\\Game";
@@ -19,6 +21,33 @@ struct Disc
     InstallerPaths m_paths{ m_folder.Path() };
     InstallerConfig m_config{ m_paths };
     bool m_isRead;
+};
+
+// Takes the right to change a key away from everybody, for a while.
+class ReadOnlyKey
+{
+public:
+    explicit ReadOnlyKey(const wchar_t* path)
+    {
+        RegOpenKeyExW(HKEY_LOCAL_MACHINE, path, 0, READ_CONTROL | WRITE_DAC, &m_key);
+        Allow(L"D:(A;;KR;;;WD)");
+    }
+    ~ReadOnlyKey()
+    {
+        Allow(L"D:(A;;KA;;;WD)");
+        RegCloseKey(m_key);
+    }
+
+private:
+    void Allow(const wchar_t* rights)
+    {
+        PSECURITY_DESCRIPTOR descriptor = nullptr;
+        ConvertStringSecurityDescriptorToSecurityDescriptorW(rights, SDDL_REVISION_1, &descriptor, nullptr);
+        EXPECT_EQ(RegSetKeySecurity(m_key, DACL_SECURITY_INFORMATION, descriptor), ERROR_SUCCESS);
+        LocalFree(descriptor);
+    }
+
+    HKEY m_key = nullptr;
 };
 }
 
@@ -68,7 +97,13 @@ TEST(InstallerConfig, RemembersAnInterruptedInstallation)
     EXPECT_TRUE(config.IsInstalling());
     EXPECT_FALSE(config.ReadLangPrefix(code)); // nobody chose it
     EXPECT_TRUE(config.WriteResumeState(2, "de"));
-    EXPECT_TRUE(config.ReadLangPrefix(code));
+    {
+        // The disc's menu runs without the rights that the setup program had.
+        const ReadOnlyKey readOnly(ProductKey);
+        EXPECT_FALSE(config.WriteResumeState(2, "fr-fr"));
+        EXPECT_TRUE(config.IsInstalling());
+        EXPECT_TRUE(config.ReadLangPrefix(code));
+    }
     EXPECT_EQ(code, "de");
     config.ClearResumeState();
     EXPECT_TRUE(RegistryKey::Open(HKEY_LOCAL_MACHINE, ProductKey).IsEmpty());

@@ -26,6 +26,17 @@ struct Disc
     InstallerConfig m_config{ m_paths };
 };
 
+// As Windows Installer keeps the products that are installed for all users.
+void RegisterProduct(const std::wstring& packedCode)
+{
+    RegistryKey::Create(HKEY_LOCAL_MACHINE, L"Software\\Classes\\Installer\\Products\\" + packedCode);
+    RegistryKey::Create(HKEY_LOCAL_MACHINE,
+                        L"Software\\Microsoft\\Windows\\CurrentVersion\\Installer\\UserData\\"
+                        L"S-1-5-18\\Products\\" +
+                            packedCode + L"\\InstallProperties")
+        .SetDword(L"WindowsInstaller", 1);
+}
+
 constexpr LANGID German = 1031;
 constexpr const wchar_t* RestartAtom = L"WcaDeferredActionRequiresReboot";
 }
@@ -219,6 +230,30 @@ TEST(Redist, VCppTakesThePackageOfTheLanguageOrTheDefault)
         EXPECT_EQ(disc.Calls(std::wstring(L"Redistributable\\") + c.file), c.calls);
         EXPECT_EQ(disc.Calls(L"Redistributable\\x64.exe"), c.calls64);
     }
+}
+
+TEST(Redist, VCppIsInstalledWhenThePackagesThatServeTheLanguageAre)
+{
+    Disc disc;
+    disc.m_config.m_installsVCRedist = true;
+    const auto isInstalled = [&](const std::string& packages64)
+    {
+        disc.m_folder.Write(
+            L"Redistributable\\vcredist_culture_map.xml",
+            R"(<VCRedistFileNames><Culture Prefix="default" FileName="x86.exe" ProductCode="{11111111-1111-1111-1111-111111111111}"/>)" +
+                packages64 + "</VCRedistFileNames>");
+        return RedistInstallVCpp(disc.m_config, disc.m_paths, German, L"Game", true).IsInstalled();
+    };
+    const std::string also64 =
+        R"(<x64 AlsoInstall32Bit="true"><Culture Prefix="default" FileName="x64.exe" ProductCode="{0}"/>)"
+        R"(<Culture Prefix="de" FileName="x64_de.exe" ProductCode="{22222222-2222-2222-2222-222222222222}"/></x64>)";
+
+    EXPECT_FALSE(isInstalled(""));
+    RegisterProduct(L"11111111111111111111111111111111");
+    EXPECT_TRUE(isInstalled(""));
+    EXPECT_FALSE(isInstalled(also64));
+    RegisterProduct(L"22222222222222222222222222222222");
+    EXPECT_TRUE(isInstalled(also64));
 }
 
 TEST(Redist, VCppReachesThePackageWithinTheOldSelfExtractor)
