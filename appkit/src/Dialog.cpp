@@ -161,7 +161,9 @@ LRESULT Dialog::OnMessage(UINT message, WPARAM wParam, LPARAM lParam)
 
 bool Dialog::PreTranslate(MSG& message)
 {
-    if (message.message < WM_KEYFIRST || message.message > WM_KEYLAST)
+    // A click may move the default button's look, which Windows does when it sees the message.
+    const bool isKey = message.message >= WM_KEYFIRST && message.message <= WM_KEYLAST;
+    if (!isKey && message.message != WM_LBUTTONDOWN)
         return false;
     if (message.message == WM_KEYDOWN && message.wParam == VK_RETURN && PressDefaultButton(message))
         return true;

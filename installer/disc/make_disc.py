@@ -30,6 +30,8 @@ def make_disc(folder, bin_folder, config=None, game=None, env=None):
     (folder / "Game").mkdir(parents=True)
     for name in "AutoRun", "Support":
         shutil.copytree(HERE / name, folder / name)
+    shutil.copytree(HERE / "Support", folder / "Game" / "Support")  # for the menu of the installed game
+    shutil.copy(HERE / "autorun.inf", folder)
     for name in "autorun.exe", "OrvoSetup.exe":
         shutil.copy(bin_folder / name, folder)
     shutil.copy(game or bin_folder / "Thornmere.exe", folder / "Game" / "Thornmere.exe")

@@ -57,7 +57,10 @@ bool CLangSelectionDlg::OnInitDialog()
     m_picture.Attach(GetDlgItem(Handle(), Picture));
     PlaceButtons();
     if (m_buttons.empty())
+    {
+        RefreshTexts(); // in English
         return true;
+    }
     m_buttons[m_selected].SetChecked(true);
     SetFocus(m_buttons[m_selected].Handle());
     Select(m_buttons[m_selected]);

@@ -46,7 +46,9 @@ with Session(sys.argv[1], "disc") as session:
 
     # The installed product is played, in its own language.
     autorun = session.start(r"D:\autorun.exe")
-    session.click(session.wait_for_window("Thornmere", "Jouer"), "Jouer")
+    menu = session.wait_for_window("Thornmere", "Jouer")
+    session.check_equal(menu.texts()[:2], ["Jouer", "Support technique"], "the help pages are installed too")
+    session.click(menu, "Jouer")
     session.check_equal(autorun.wait(30), 0, "Play ends the menu")
     started = session.host_path(product["Install Dir"]) / "Thornmere.exe.calls"
     found = session.wait_for_file(started)

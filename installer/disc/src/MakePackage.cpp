@@ -179,6 +179,7 @@ void AddRegistryValues(MSIHANDLE database, const std::wstring& program)
         { product, L"ProductName", L"[ProductName]" },
         { product, L"Install Dir", L"[INSTALLLOCATION]" },
         { product, L"Locale", L"[Locale]" },
+        { product, L"Suppression Exe", program }, // nobody changes the game while it runs
     };
     std::vector<std::vector<std::wstring>> rows;
     for (const auto& [key, name, value] : values)
