@@ -23,7 +23,7 @@ folder=build/sample
 mkdir -p $folder
 case $program in
     setup | autorun)
-        tools/build.sh x86_64 autorun OrvoSetup MakePackage Thornmere
+        tools/build.sh x86_64 autorun OrvoSetup MakePackage Thornmere SampleData
         folder=build/sample/disc
         installer/disc/make_disc.py $folder "$bin"
         bin=$PWD/$folder

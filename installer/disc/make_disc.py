@@ -24,7 +24,8 @@ def write_configuration(folder, config):
 
 
 def make_disc(folder, bin_folder, config=None, game=None, env=None):
-    """`config` is the text of localization.ini, `game` the program that the package installs as the game."""
+    """`config` is the text of localization.ini, `game` the program that the package installs in
+    place of the game with its data."""
     folder, bin_folder = Path(folder), Path(bin_folder).resolve()
     shutil.rmtree(folder, ignore_errors=True)
     (folder / "Game").mkdir(parents=True)
@@ -35,6 +36,8 @@ def make_disc(folder, bin_folder, config=None, game=None, env=None):
     for name in "autorun.exe", "OrvoSetup.exe":
         shutil.copy(bin_folder / name, folder)
     shutil.copy(game or bin_folder / "Thornmere.exe", folder / "Game" / "Thornmere.exe")
+    if not game:
+        subprocess.run([WINE, bin_folder / "SampleData.exe", "Game"], cwd=folder, env=env, check=True)
 
     config = config or configuration()
     write_configuration(folder, config)
