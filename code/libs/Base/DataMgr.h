@@ -32,7 +32,7 @@ struct DataChunk
     std::uint32_t m_gap;  // bytes left free before the data
     std::uint32_t m_heap; // MemHeapId, below HeapCount
     std::uint32_t m_relocationCount;
-    Ptr32<const std::int32_t> m_pRemap;        // the name index of each local string
+    Ptr32<const std::int32_t> m_pRemap;        // the number of local strings, then the name index of each
     Ptr32<const std::uint32_t> m_pRelocations; // offsets of words that name a chunk or string
     Ptr32<std::byte> m_pData;                  // null while only the headers are loaded
 };

@@ -125,7 +125,7 @@ struct DataMgr::Pack
     std::uint32_t m_basicCount = 0;
     std::uint32_t* m_pBasic = nullptr; // scratch
 
-    std::int32_t* m_pRemap = nullptr;
+    std::int32_t* m_pRemap = nullptr; // behind their count
     std::uint32_t m_chunkCount = 0;
     DataChunk* m_pChunks = nullptr;
     std::uint32_t* m_pRelocations = nullptr;
@@ -252,8 +252,10 @@ bool DataMgr::ReadStrings(PackReader& reader, Pack& pack)
 
 bool DataMgr::ReadChunkRecords(PackReader& reader, Pack& pack)
 {
-    pack.m_pRemap = static_cast<std::int32_t*>(AllocForPack(pack, pack.m_stringCount * std::uint64_t(4), 16,
-                                                            "DataMgr:StrRemap:", pack.m_headerHeap));
+    auto* const remap = static_cast<std::int32_t*>(AllocForPack(
+        pack, (pack.m_stringCount + std::uint64_t(1)) * 4, 16, "DataMgr:StrRemap:", pack.m_headerHeap));
+    *remap = static_cast<std::int32_t>(pack.m_stringCount);
+    pack.m_pRemap = remap + 1;
     pack.m_chunkCount = reader.ReadWord();
     const std::uint64_t size = pack.m_chunkCount * std::uint64_t(sizeof(DataChunk));
     if (!reader.Has(size))
@@ -287,7 +289,7 @@ bool DataMgr::ReadChunkRecords(PackReader& reader, Pack& pack)
     for (std::uint32_t i = 0; i < pack.m_chunkCount; ++i)
     {
         DataChunk& chunk = pack.m_pChunks[i];
-        chunk.m_pRemap = pack.m_pRemap;
+        chunk.m_pRemap = remap;
         chunk.m_pRelocations = chunk.m_relocationCount ? relocations : nullptr;
         chunk.m_pData = nullptr;
         relocations += chunk.m_relocationCount;
@@ -425,8 +427,17 @@ std::uint32_t DataMgr::LoadHeaders_Pack(OpenFile* file, bool byteSwap)
 {
     PackReader reader(file, byteSwap);
     Pack pack;
-    if (ReadStrings(reader, pack))
-        ReadChunkRecords(reader, pack);
+    if (ReadStrings(reader, pack) && ReadChunkRecords(reader, pack))
+    {
+        std::uint64_t size = 0;
+        for (std::uint32_t i = 0; i < pack.m_chunkCount; ++i)
+        {
+            reader.Check(MemMgr::HasHeap(static_cast<MemHeapId>(pack.m_pChunks[i].m_heap)),
+                         "a chunk's heap does not exist");
+            size += GetPlaceSize(pack.m_pChunks[i]);
+        }
+        reader.Has(size);
+    }
     const std::uint32_t key = FinishLoad(reader, pack, file);
     if (key != 0)
     {
@@ -461,12 +472,14 @@ void DataMgr::ApplyRelocs(const DataChunk& chunk)
 
         std::uint32_t word;
         memcpy(&word, chunk.m_pData + offset, 4);
-        const std::int32_t name = chunk.m_pRemap[word];
-        const DataMgrNameRecord& record = m_records[name];
-        if (record.m_pChunk)
-            word = record.m_pChunk->m_pData.GetAddress();
+        // References of a damaged pack may overlap: then this is no string any more, but an address.
+        const bool isString = word < static_cast<std::uint32_t>(chunk.m_pRemap[0]);
+        const std::int32_t name = isString ? chunk.m_pRemap[1 + word] : -1;
+        const DataMgrNameRecord* record = GetNameRecord(name);
+        if (record && record->m_pChunk)
+            word = record->m_pChunk->m_pData.GetAddress();
         else
-            word = record.m_kind != DATA_NAME_PLAIN ? name : 0;
+            word = record && record->m_kind != DATA_NAME_PLAIN ? name : 0;
         memcpy(chunk.m_pData + offset, &word, 4);
     }
 }

@@ -449,8 +449,7 @@ void MemMgr::Free(void* pointer, MemHeapId id)
     {
         if (heap.m_kind == HeapKind::Region)
             FATAL("MemMgr Free : unable to find allocation");
-        FATAL("MemMgr internal error : unable to find allocation x%x",
-              static_cast<unsigned>(reinterpret_cast<std::uintptr_t>(pointer)));
+        FATAL("MemMgr internal error : unable to find allocation");
     }
     MemBlockRecord* block = *found;
     heap.m_index.Remove(found);

@@ -212,11 +212,18 @@ TEST_F(DataMgrTest, RefusesWhatBreaksTheFormat)
         EXPECT_EQ(s_log, "Data pack " + path + " is damaged: " + c.fault + "\n") << c.word;
     }
 
-    // The last reference of the links, at offset 8 of 12, moved to the end of its chunk.
-    std::vector<std::byte> outside = whole;
-    outside[(rest + Relocation + 2) * 4] = std::byte(9);
-    const std::uint32_t key = Load(m_folder.Write("outside.bin", outside));
-    EXPECT_FATAL(m_mgr.FixupPack(key), "Chunk FILE:links: Found a reloc that points to outside the chunk\n");
+    // The last reference of the links, at offset 8 of 12, moved onto the first one and to the end of its
+    // chunk.
+    std::vector<std::byte> moved = whole;
+    moved[(rest + Relocation + 2) * 4] = std::byte(0);
+    const std::uint32_t twice = Load(m_folder.Write("twice.bin", moved));
+    m_mgr.FixupPack(twice);
+    EXPECT_FALSE(reinterpret_cast<const Links*>(GetChunk("FILE:links")->m_pData.Get())->m_pNear);
+    m_mgr.Unload(twice);
+    moved[(rest + Relocation + 2) * 4] = std::byte(9);
+    const std::uint32_t outside = Load(m_folder.Write("outside.bin", moved));
+    EXPECT_FATAL(m_mgr.FixupPack(outside),
+                 "Chunk FILE:links: Found a reloc that points to outside the chunk\n");
 }
 
 TEST_F(DataMgrTest, FindsTheDataOfHeadersInTheirFile)
@@ -263,6 +270,12 @@ TEST_F(DataMgrTest, FindsTheDataOfHeadersInTheirFile)
         EXPECT_EQ(untouched, 7u);
         m_mgr.Unload(key);
     }
+
+    // Blocks that the file does not hold could never be read.
+    const std::string cut = m_folder.Write("cut.bin", m_folder.Read("plain.bin").substr(0, headerSize + 200));
+    OpenFile* file = FileMgr::Open(cut.c_str(), FILES_AS_NAMED, "rb");
+    EXPECT_EQ(m_mgr.LoadHeaders_Pack(file, false), 0u);
+    FileMgr::Close(file);
 }
 
 // The memory of these is the game's own: guarded memory has no free space to move into, and would be what is
