@@ -1,5 +1,6 @@
 #include "Base/Math.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
@@ -197,7 +198,8 @@ void MatrixRotationBetween(Matrix44* out, const Vec3& from, const Vec3& to)
     if (axis.LengthSquared() <= 1e-8f)
         return;
     axis.Normalize();
-    MatrixSetRotationAxisAngle(out, axis, std::acos(from.Dot(to)));
+    const float cosine = std::clamp(from.Dot(to), -1.0f, 1.0f); // rounding may lead beyond
+    MatrixSetRotationAxisAngle(out, axis, std::acos(cosine));
 }
 
 void MatrixPerspective(Matrix44* out, float fieldOfView, float aspect, float nearPlane, float farPlane)

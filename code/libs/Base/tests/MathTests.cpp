@@ -54,6 +54,18 @@ TEST(Math, RotationsAgree)
     ExpectNear(matrix, firstMatrix * secondMatrix, 1e-6f);
 }
 
+TEST(Math, RotatesBetweenDirectionsThatHardlyDiffer)
+{
+    for (int i = 0; i < 100; ++i)
+    {
+        const Vec3 from = Vec3{ std::sin(i * 0.1f), 0.3f, std::cos(i * 0.1f) }.Normalized();
+        const Vec3 to = (from + Vec3{ 0.0002f, 0, 0 }).Normalized();
+        Matrix44 matrix;
+        MatrixRotationBetween(&matrix, from, to);
+        EXPECT_LT((matrix.TransformDirection(from) - to).Length(), 0.001f) << i;
+    }
+}
+
 TEST(Math, QuatFromMatrixUndoesMatrixFromQuat)
 {
     const Quat cases[] = {

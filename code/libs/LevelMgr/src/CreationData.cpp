@@ -1,5 +1,7 @@
 #include "LevelMgr/CreationData.h"
 
+#include <algorithm>
+
 namespace
 {
 // Turns stored distances into pointers, as long as they stay inside the data.
@@ -12,10 +14,15 @@ public:
     bool Relocate(Ptr32<T>& field, std::size_t count) const
     {
         field.Relocate();
-        if (!field)
-            return count == 0;
-        const std::size_t offset = reinterpret_cast<std::byte*>(field.Get()) - m_pBegin;
-        return offset <= m_size && count <= (m_size - offset) / sizeof(T);
+        return field ? static_cast<std::int64_t>(count) <= GetRoom(field.Get()) : count == 0;
+    }
+
+    // How many records fit between that place and the end; -1 for a place outside.
+    template<class T>
+    std::int64_t GetRoom(const T* place) const
+    {
+        const std::size_t offset = reinterpret_cast<const std::byte*>(place) - m_pBegin;
+        return offset <= m_size ? static_cast<std::int64_t>((m_size - offset) / sizeof(T)) : -1;
     }
 
 private:
@@ -27,10 +34,21 @@ private:
 bool CreationData::Relocate(std::size_t size)
 {
     const Relocator data(this, size);
+    const auto isSound = [&](const NamedDataElement& element)
+    {
+        if (element.m_type == NAMED_DATA_VECTOR)
+            return element.m_value < data.GetRoom(m_header.m_pVectors.Get());
+        if (element.m_type == NAMED_DATA_QUATERNION)
+            return element.m_value < data.GetRoom(m_header.m_pQuaternions.Get());
+        return true;
+    };
     const auto relocateNode = [&](Ptr32<NamedData>& node)
     {
-        return data.Relocate(node, 1) && data.Relocate(node->m_pHeader, 1) &&
-               data.Relocate(node->m_pElements, node->m_elementCount);
+        if (!data.Relocate(node, 1) || !data.Relocate(node->m_pHeader, 1) || node->m_pHeader != &m_header ||
+            !data.Relocate(node->m_pElements, node->m_elementCount))
+            return false;
+        const NamedDataElement* const elements = node->m_pElements;
+        return std::all_of(elements, elements + node->m_elementCount, isSound);
     };
     bool sound = size > sizeof *this && m_nodeCount >= 0 && data.Relocate(m_header.m_pVectors, 0) &&
                  data.Relocate(m_header.m_pQuaternions, 0) && data.Relocate(m_header.m_pNextVector, 0) &&

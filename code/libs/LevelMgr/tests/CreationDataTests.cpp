@@ -53,6 +53,18 @@ TEST_F(CreationDataTest, GivesTheNodesThatWereWritten)
 TEST_F(CreationDataTest, RefusesPointersOutsideTheData)
 {
     const std::vector<std::byte> whole = MakeLevel();
+
+    // Where things lie in the first node.
+    std::vector<std::byte> bytes = whole;
+    CreationData& data = *reinterpret_cast<CreationData*>(bytes.data());
+    ASSERT_TRUE(data.Relocate(bytes.size()));
+    const NamedData& gate = *data.m_pNodes[0];
+    const auto getOffset = [&](const void* field)
+    { return static_cast<std::size_t>(static_cast<const std::byte*>(field) - bytes.data()); };
+    const std::size_t position = getOffset(&gate.FindElement("Position")->m_value);
+    const std::size_t rotation = getOffset(&gate.FindElement("Rotation")->m_value);
+    data.Free();
+
     const struct
     {
         std::size_t offset;
@@ -63,6 +75,9 @@ TEST_F(CreationDataTest, RefusesPointersOutsideTheData)
         { offsetof(CreationData, m_pNodes), 0x00100000 },
         { offsetof(CreationData, m_pNodes), 0 },
         { offsetof(NamedDataHeader, m_pVectors), 0xFFFFFF00 },
+        { getOffset(&gate.m_pHeader), 8 },
+        { position, 1000 },
+        { rotation, 0xFFFFFFFF },
         { sizeof(CreationData), 0x01000000 }, // the number of names
         { sizeof(CreationData) + 4, 0xFFFFFFF0 },
     };

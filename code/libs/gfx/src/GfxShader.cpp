@@ -289,15 +289,13 @@ void GfxShader::Select(GfxShaderSet* set, std::int32_t technique, std::uint32_t 
         s_selection = NoSelection;
         found = set ? set->m_pUnsupported.Get() : nullptr;
     }
-    if (found && found->m_passCount > 0)
-    {
-        const GfxPass& chosen = found->m_pPasses[std::min(pass, found->m_passCount - 1)];
-        Gfx::SetVertexShader(&chosen.m_vertex);
-        Gfx::SetPixelShader(&chosen.m_pixel);
-        return;
-    }
-    Gfx::SetVertexShader(Gfx::GetBuiltInShaders().m_pObjectTextureVS);
-    Gfx::SetPixelShader(Gfx::GetBuiltInShaders().m_pMaterialColourPS);
+    const GfxPass* const chosen =
+        found && found->m_passCount > 0 ? &found->m_pPasses[std::min(pass, found->m_passCount - 1)] : nullptr;
+    // A pass may have come without its code.
+    const bool isWhole = chosen && chosen->m_vertex.m_pOs && chosen->m_pixel.m_pOs;
+    const GfxBuiltInShaders& builtIn = Gfx::GetBuiltInShaders();
+    Gfx::SetVertexShader(isWhole ? &chosen->m_vertex : builtIn.m_pObjectTextureVS);
+    Gfx::SetPixelShader(isWhole ? &chosen->m_pixel : builtIn.m_pMaterialColourPS);
 }
 
 void Gfx::ForgetShaderSelection()

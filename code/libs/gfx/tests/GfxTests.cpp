@@ -253,9 +253,13 @@ TEST_F(GfxDeviceTest, SelectsTheFittingPass)
         EXPECT_EQ(Gfx::GetContext().m_pVertexShader, &passes[c.expected].m_vertex) << c.technique << c.pass;
         EXPECT_EQ(Gfx::GetContext().m_pPixelShader, &passes[c.expected].m_pixel) << c.technique << c.pass;
     }
+    passes[0].m_pixel.Term(); // as if it had come without code
     set.m_pUnsupported = nullptr;
-    GfxShader::Select(&set, Gfx::GetTechniqueId("Glow"), 0, 0);
-    EXPECT_EQ(Gfx::GetContext().m_pPixelShader, Gfx::GetBuiltInShaders().m_pMaterialColourPS);
+    for (const char* technique : { "Main", "Glow" })
+    {
+        GfxShader::Select(&set, Gfx::GetTechniqueId(technique), 0, 0);
+        EXPECT_EQ(Gfx::GetContext().m_pPixelShader, Gfx::GetBuiltInShaders().m_pMaterialColourPS);
+    }
 
     set.Term();
     MemMgr::Free(passes, HEAP_MAIN);
