@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cstdint>
-
 // A change of location or mission. Texts may be null.
 struct LocationLoad
 {
@@ -14,7 +12,6 @@ struct LocationLoad
     bool m_saveStates = false;  // once it is loaded
     bool m_reloadWorld = false; // also when the location stays
     bool m_unloadOutgoingDelta = false;
-    std::int32_t m_onScreenText = -1;
 };
 
 // The loading thread. It does one job at a time, which the main thread asks for and then polls or waits for;

@@ -67,7 +67,6 @@ public:
     int GetCount() const { return m_entries.GetCount(); }
     int GetBucketCount() const { return m_bucketCount; }
     Value& operator[](int number) const { return m_entries[number].m_value; } // in the order of adding
-    std::uint32_t GetKey(int number) const { return m_entries[number].m_key; }
 
 private:
     struct Entry

@@ -37,6 +37,4 @@ public:
     static void SetObjective(std::uint32_t id);
     // Shows it again for a moment, unless another text is in the way.
     static void RestoreObjective();
-
-    static void SetArgument(std::int32_t value); // what the last load was asked for, -1: nothing
 };

@@ -104,12 +104,8 @@ public:
     // Makes the current buffer the vertices of the next draw and moves on to the next buffer, which it
     // empties. Returns the vertices to draw; 0, and changes nothing, when there are none.
     std::uint32_t Bind();
-    // Makes the buffer of the last Bind the vertices of the next draw again.
-    void Rebind();
 
     std::uint32_t GetFlags() const { return m_flags; }
-    std::uint32_t GetCapacity() const { return m_capacity; }
-    std::uint32_t GetStride() const { return m_stride; }
     std::uint32_t GetUsedVertices() const; // in the current buffer
 
 private:
@@ -118,8 +114,6 @@ private:
         GfxVB m_buffer;
         std::uint32_t m_usedBytes;
     };
-
-    void Attach(Buffer& buffer);
 
     Buffer* m_pBuffers = nullptr;
     std::uint32_t m_bufferCount = 0;

@@ -300,7 +300,6 @@ void Game::StopLocationManagers()
 
 void Game::LoadLocationAndMission(const LocationLoad& load)
 {
-    OnScreenText::SetArgument(load.m_onScreenText);
     OnScreenText::HideAll();
 
     // The load may change what the texts point at.

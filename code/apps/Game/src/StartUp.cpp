@@ -57,14 +57,6 @@ namespace
 {
 constexpr char DataFolder[] = "data\\bin\\Game\\WINPC";
 
-constexpr SearchPath SearchPaths[] = {
-    { "data\\bin\\Game\\WINPC\\", FILES_GAME },
-    { "data\\export\\renderinfo\\", FILES_GAME },
-    { "data\\export\\audio\\WWise\\Gravenly_Threnlights\\GeneratedSoundBanks\\Windows\\", FILES_SOUND },
-    { "data\\export\\video\\hd\\", FILES_VIDEO },
-    { "", FILES_GAME },
-};
-
 // Without the data folder everything is looked for in the working folder.
 constexpr SearchPath WorkingFolder[] = { { "", FILES_GAME | FILES_SOUND | FILES_VIDEO } };
 
@@ -172,14 +164,6 @@ constexpr const char* GameEvents[] = {
     "ClutterDeleteAndRepairNav",
 };
 
-void SetSearchPaths()
-{
-    if (GetFileAttributesA(DataFolder) != INVALID_FILE_ATTRIBUTES)
-        FileMgr::SetSearchPaths(SearchPaths);
-    else
-        FileMgr::SetSearchPaths(WorkingFolder);
-}
-
 void ReadEngineConfiguration()
 {
     wchar_t folder[MaxSavePath] = L"";
@@ -235,7 +219,8 @@ void MainInit()
     SysMgr::Init();
     MemMgr::InitHeaps();
     FileMgr::Init();
-    SetSearchPaths();
+    if (GetFileAttributesA(DataFolder) == INVALID_FILE_ATTRIBUTES)
+        FileMgr::SetSearchPaths(WorkingFolder);
     AsyncFileMgr::Init();
 
     GameEventManager::Init();

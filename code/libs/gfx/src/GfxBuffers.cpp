@@ -303,25 +303,14 @@ std::uint32_t GfxDB::GetUsedVertices() const
     return m_bufferCount == 0 ? 0 : m_pBuffers[m_current].m_usedBytes / m_stride;
 }
 
-void GfxDB::Attach(Buffer& buffer)
-{
-    Gfx::SetVertexDecl(m_vertexDecl);
-    Gfx::SetVertexStream(0, &buffer.m_buffer, 0);
-}
-
 std::uint32_t GfxDB::Bind()
 {
     const std::uint32_t vertexCount = GetUsedVertices();
     if (vertexCount == 0)
         return 0;
-    Attach(m_pBuffers[m_current]);
+    Gfx::SetVertexDecl(m_vertexDecl);
+    Gfx::SetVertexStream(0, &m_pBuffers[m_current].m_buffer, 0);
     m_current = (m_current + 1) % m_bufferCount;
     m_pBuffers[m_current].m_usedBytes = 0;
     return vertexCount;
-}
-
-void GfxDB::Rebind()
-{
-    if (m_bufferCount != 0)
-        Attach(m_pBuffers[(m_current + m_bufferCount - 1) % m_bufferCount]);
 }

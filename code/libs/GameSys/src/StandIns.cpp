@@ -1,3 +1,0 @@
-#include "GameSys/OnScreenText.h"
-
-void OnScreenText::SetArgument(std::int32_t) {}
