@@ -22,7 +22,8 @@ struct StreamedTexture
     int m_framesLeft; // without users, until the last frame that showed it is drawn
     StreamReadItem* m_pRecord;
     StreamReadItem* m_pImage;
-    GfxTexture* m_pTexture; // null until both are read
+    bool m_isRead;          // both of them
+    GfxTexture* m_pTexture; // null until then, and for a damaged one
 };
 
 struct StreamedMaterial
@@ -137,9 +138,11 @@ void ReleaseMaterial(StreamedMaterial& streamed)
 
 void FinishRead(StreamedTexture& texture)
 {
-    if (texture.m_pTexture || texture.m_pRecord->m_state != STREAM_READ_READY ||
-        texture.m_pImage->m_state != STREAM_READ_READY ||
-        texture.m_pRecord->m_pBlock->m_size < sizeof(GfxTexture))
+    if (texture.m_isRead || texture.m_pRecord->m_state != STREAM_READ_READY ||
+        texture.m_pImage->m_state != STREAM_READ_READY)
+        return;
+    texture.m_isRead = true;
+    if (texture.m_pRecord->m_pBlock->m_size < sizeof(GfxTexture))
         return;
     GfxTexture* const record = reinterpret_cast<GfxTexture*>(texture.m_pRecord->m_pBlock->m_pData.Get());
     record->m_pSource = reinterpret_cast<const std::uint8_t*>(texture.m_pImage->m_pBlock->m_pData.Get());
