@@ -6,7 +6,7 @@ cd "$(dirname "$0")/.."
 
 packages=(g++-mingw-w64-i686-posix g++-mingw-w64-x86-64-posix mingw-w64-tools libz-mingw-w64-dev googletest
     cmake ninja-build ccache wine wine64 xvfb libgl1 libglx-mesa0 libgl1-mesa-dri xdotool imagemagick
-    fonts-dejavu-core fonts-lato fonts-liberation python3 ca-certificates)
+    fonts-dejavu-core fonts-lato fonts-liberation ghostscript zxing-cpp-tools python3 ca-certificates)
 
 root() { if [ "$(id -u)" = 0 ]; then "$@"; else sudo "$@"; fi; }
 

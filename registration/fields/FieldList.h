@@ -53,8 +53,8 @@ public:
 
     static constexpr unsigned SkipInternal = 1; // a flag of the functions below
 
-    // "[TAGS:Base64 of the UTF-8 value]" and the separator for each field; the body of a registration by
-    // e-mail. A carriage return as separator is followed by a line feed, in the next function too.
+    // "[TAGS:Base64 of the UTF-8 value]" and the separator for each field. A carriage return as separator is
+    // followed by a line feed, in the next function too.
     void WriteToStream(std::wstring& out, wchar_t separator, unsigned flags = 0) const;
 
     // "TAGS:value" and the separator for each field.
@@ -81,6 +81,10 @@ public:
 private:
     std::vector<Field> m_fields;
 };
+
+// The fields for the program that receives registrations by e-mail or on paper, which finds them between two
+// marks. Internal ones are left out.
+std::string MakeBase64Section(const FieldList& fields);
 
 // One data file serves several items: "rgit" of the product list collects the first characters of the "itcd"
 // of all items registered so far.

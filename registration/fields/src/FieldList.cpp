@@ -160,6 +160,13 @@ void FieldList::WriteToPacket(std::string& payload, unsigned flags) const
     Field{ "ZZZZ" }.WritePacketForm(payload);
 }
 
+std::string MakeBase64Section(const FieldList& fields)
+{
+    std::wstring text = L"\n[BeginBase64Fields]\n";
+    fields.WriteToStream(text, L'\n', FieldList::SkipInternal);
+    return Narrow(text + L"[EndBase64Fields]\n", CP_UTF8);
+}
+
 bool IsItemRegistered(const FieldList& fields, const FieldList& productList)
 {
     const std::wstring item = fields.GetValue("itcd");
