@@ -36,7 +36,7 @@ public:
     // closes; null when they do not, or when the user cancels.
     HANDLE Dial(const std::wstring& number, DWORD deviceId);
 
-    void DropCall();
+    // Ends the call, if there is one, and closes the line.
     void Shutdown();
 
     // "Name^device id" for each line that a modem is on; empty when there is no telephony at all.
@@ -47,6 +47,7 @@ private:
                                    DWORD_PTR parameter2, DWORD_PTR parameter3);
     void OnCallState(DWORD state, DWORD detail, DWORD privilege);
     void OnConnected();
+    void DropCall();
     void EndCall();
 
     std::optional<DWORD> Initialise(); // the API version

@@ -36,7 +36,7 @@ public:
     {
         PortError = -1,
         TimedOut = -999,
-        IsAborted = -9999
+        Aborted = -9999
     };
 
     virtual ~CommDevice() = default;

@@ -13,9 +13,10 @@ public:
     // The list must outlast the object.
     CPrintMeView(const FieldList& fields, bool isMailForm);
 
-    // Asks for the printer. False when the user cancels, or when the page does not hold all symbols: then
-    // nothing is printed.
+    // False when the page does not hold all symbols.
     bool HasRoom() const;
+
+    // Asks for the printer. False when the user cancels, or when there is not room: nothing is printed then.
     bool Print(HWND owner) const;
 
 private:
@@ -25,8 +26,9 @@ private:
     void DrawSymbols(HDC context) const;
     void ListFields(HDC context) const;
 
-    int GetBandCount() const;
-    int GetTop() const; // of the symbols
+    // Of the symbols.
+    int GetTop() const;
+    int GetBottom() const;
 
     const FieldList& m_fields;
     bool m_isMailForm;

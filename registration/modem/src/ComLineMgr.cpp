@@ -227,19 +227,20 @@ GVStringList ComLineMgr::EnumerateModems()
         return modems;
     for (DWORD device = 0; device < m_deviceCount; ++device)
     {
-        std::vector<char> buffer(sizeof(LINEDEVCAPS) + 1024);
-        LINEDEVCAPS* line;
-        LONG result;
-        for (;;)
+        std::vector<char> buffer(sizeof(LINEDEVCAPS));
+        const auto read = [&]
         {
-            line = reinterpret_cast<LINEDEVCAPS*>(buffer.data());
+            auto* const line = reinterpret_cast<LINEDEVCAPS*>(buffer.data());
             line->dwTotalSize = static_cast<DWORD>(buffer.size());
-            result = lineGetDevCapsW(m_lineApp, device, *version, 0, line);
-            if (result != 0 || line->dwNeededSize <= buffer.size())
-                break;
-            buffer.resize(line->dwNeededSize);
+            return lineGetDevCapsW(m_lineApp, device, *version, 0, line) == 0 ? line : nullptr;
+        };
+        const LINEDEVCAPS* line = read();
+        if (line && line->dwNeededSize > buffer.size())
+        {
+            buffer.resize(line->dwNeededSize); // for the name
+            line = read();
         }
-        if (result != 0 || !(line->dwMediaModes & LINEMEDIAMODE_DATAMODEM))
+        if (!line || !(line->dwMediaModes & LINEMEDIAMODE_DATAMODEM))
             continue;
         const auto* const name = reinterpret_cast<wchar_t*>(buffer.data() + line->dwLineNameOffset);
         modems.m_items.push_back(std::wstring(name, wcsnlen(name, line->dwLineNameSize / sizeof(wchar_t))) +
@@ -310,8 +311,10 @@ void ComLineMgr::OnCallState(DWORD state, DWORD detail, DWORD privilege)
 
 void ComLineMgr::OnConnected()
 {
-    if (!std::exchange(m_isConnected, true))
-        m_port = GetId<HANDLE>(m_line, m_call, LINECALLSELECT_CALL, L"comm/datamodem").value_or(nullptr);
+    if (std::exchange(m_isConnected, true))
+        return;
+    m_port = GetId<HANDLE>(m_line, m_call, LINECALLSELECT_CALL, L"comm/datamodem").value_or(nullptr);
+    m_isFinished = !m_port;
 }
 
 void ComLineMgr::Tell(const std::wstring& text) const

@@ -9,8 +9,7 @@
 void Dumper::Dump(const wchar_t* label, std::string_view bytes, int seconds)
 {
     constexpr std::size_t BytesPerLine = 10;
-    m_target.WriteString(Format(L"\r\n%s %zu  @ %d", label, bytes.size(), seconds), false);
-    m_target.WriteText(L"", true);
+    m_target.WriteString(Format(L"\r\n%s %zu  @ %d", label, bytes.size(), seconds), true);
     for (std::size_t start = 0; start < bytes.size(); start += BytesPerLine)
     {
         std::wstring numbers = Format(L"%4zu   ", start);
@@ -40,7 +39,7 @@ int CommDevice::Write(std::string_view bytes, bool isSecret)
     if (Backgrounder::Pump())
         m_hasAborted = true;
     if (m_hasAborted)
-        return IsAborted;
+        return Aborted;
     return isSent ? 0 : PortError;
 }
 
@@ -67,9 +66,12 @@ int CommDevice::ReadSome(char* buffer, int size, int tries)
     {
         const int count = Receive(buffer, size);
         if (count < 0)
+        {
             m_hasAborted = true;
-        if (count < 0 || m_hasAborted)
-            return count < 0 ? PortError : IsAborted;
+            return PortError;
+        }
+        if (m_hasAborted)
+            return Aborted;
         if (count > 0)
             return count;
         DelayTenths(1);
@@ -99,7 +101,7 @@ int CommDevice::ReadExact(char* buffer, int count, int maxIdleTenths)
     {
         const int received = Receive(buffer + total, count - total);
         if (m_hasAborted)
-            return IsAborted;
+            return Aborted;
         if (received > 0)
         {
             total += received;
@@ -130,7 +132,7 @@ int CommDevice::WaitForText(std::string_view text, int timeoutHundredths, int to
             matched += c == text[matched];
         }
         else if (m_hasAborted)
-            return IsAborted;
+            return Aborted;
         else if (timer.ElapsedHundredths() > timeoutHundredths)
             return TimedOut;
     }
@@ -170,8 +172,7 @@ int CommDevice::SendResourceString(UINT resourceId, int line, char trailingChara
     return text.empty() ? 0 : Write(text, isSecret);
 }
 
-// For the user and for the log
-// -------------------------------------------------------------------------------
+// For the user and for the log ----------------------------------------------------------------------------
 
 void CommDevice::ShowStatus(const std::wstring& text)
 {

@@ -31,9 +31,12 @@ bool IsNetworkNumber(const std::wstring& number)
            digits != Digits(GetServers().m_directTelephone);
 }
 
+// Any line when the user has not chosen a modem.
 DWORD LineDevice(const std::wstring& modem)
 {
-    return modem.empty() ? LINEMAPPER : static_cast<DWORD>(std::wcstol(modem.c_str(), nullptr, 10));
+    wchar_t* end;
+    const long device = std::wcstol(modem.c_str(), &end, 10);
+    return end == modem.c_str() ? LINEMAPPER : static_cast<DWORD>(device);
 }
 
 // All that the modem does, for those who look for a fault.

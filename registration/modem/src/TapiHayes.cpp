@@ -8,6 +8,7 @@ void TapiSerial::OnLineStatus(const std::wstring& text)
 
 void TapiSerial::OnLineDead()
 {
+    Log(L"Line Dead in ComMgrCallback");
     Log(L"Tapi Closed by itself");
     Close();
     SetAborted(true);

@@ -61,7 +61,7 @@ TEST(CommDevice, FindsATextThatBeginsTwice)
     EXPECT_EQ(device.m_input, " 9600");
     EXPECT_EQ(device.WaitForText("CONNECT", 10), CommDevice::TimedOut);
     device.SetAborted(true);
-    EXPECT_EQ(device.WaitForText("CONNECT", 10), CommDevice::IsAborted);
+    EXPECT_EQ(device.WaitForText("CONNECT", 10), CommDevice::Aborted);
 }
 
 TEST(CommDevice, ReadsWhatCameBeforeTheSilence)

@@ -37,6 +37,14 @@ Font MakeFont(int height, int weight, int width = 0, int angle = 0)
     return Font(CreateFontIndirectW(&description));
 }
 
+int TextWidth(HDC context, const Font& font, const std::wstring& text)
+{
+    const SelectedObject selected(context, font);
+    SIZE size = {};
+    GetTextExtentPoint32W(context, text.c_str(), static_cast<int>(text.size()), &size);
+    return size.cx;
+}
+
 void DrawTextAt(HDC context, int x, int y, const std::wstring& text)
 {
     TextOutW(context, x, -y, text.c_str(), static_cast<int>(text.size()));
@@ -65,14 +73,15 @@ int CPrintMeView::GetTop() const
     return m_isMailForm ? 406 : 102;
 }
 
-int CPrintMeView::GetBandCount() const
+int CPrintMeView::GetBottom() const
 {
-    return static_cast<int>((m_text.size() + 2 * BytesPerSymbol - 1) / (2 * BytesPerSymbol));
+    const int lastBand = static_cast<int>((m_text.size() - 1) / (2 * BytesPerSymbol));
+    return GetTop() + lastBand * BandHeight + SymbolHeight;
 }
 
 bool CPrintMeView::HasRoom() const
 {
-    return GetTop() + (GetBandCount() - 1) * BandHeight + SymbolHeight <= PageHeight;
+    return GetBottom() <= PageHeight;
 }
 
 bool CPrintMeView::Print(HWND owner) const
@@ -84,7 +93,7 @@ bool CPrintMeView::Print(HWND owner) const
 
 void CPrintMeView::OnPrint(HDC context) const
 {
-    SetMapMode(context, MM_LOENGLISH); // upwards, so all heights here are negative
+    SetMapMode(context, MM_LOENGLISH); // counts upwards: see the functions above
     SetBkMode(context, TRANSPARENT);
     if (m_isMailForm)
         DrawMailBackPage(context);
@@ -96,16 +105,29 @@ void CPrintMeView::OnPrint(HDC context) const
 
 void CPrintMeView::DrawFaxHead(HDC context) const
 {
-    const Font bold = MakeFont(16, FW_EXTRABOLD);
-    const SelectedObject font(context, bold);
+    constexpr int HeadWidth = 760;
+    const struct
+    {
+        int m_y;
+        std::wstring m_text;
+    } lines[] = {
+        { 30, Text(L"Please fax this form to 1-555-0142 from the US and Canada, or to +1-555-0143 from all "
+                   L"other countries.",
+                   4) },
+        { 48, Text(L"Receiving is automated so please do not alter this in any way.", 5) },
+        { 66, Text(L"Do not send a cover sheet or other correspondence to this number.", 6) },
+    };
     SetTextAlign(context, TA_CENTER);
-    DrawTextAt(context, 420, 30,
-               Text(L"Please fax this form to 1-555-0142 from the US and Canada, or to +1-555-0143 from all "
-                    L"other countries.",
-                    4));
-    DrawTextAt(context, 420, 48, Text(L"Receiving is automated so please do not alter this in any way.", 5));
-    DrawTextAt(context, 420, 66,
-               Text(L"Do not send a cover sheet or other correspondence to this number.", 6));
+    for (const auto& line : lines)
+    {
+        // Some languages need more words for it than the page is wide.
+        int height = 16;
+        while (height > 8 && TextWidth(context, MakeFont(height, FW_EXTRABOLD), line.m_text) > HeadWidth)
+            --height;
+        const Font bold = MakeFont(height, FW_EXTRABOLD);
+        const SelectedObject font(context, bold);
+        DrawTextAt(context, 420, line.m_y, line.m_text);
+    }
     SetTextAlign(context, TA_LEFT);
 }
 
@@ -179,7 +201,7 @@ void CPrintMeView::ListFields(HDC context) const
     constexpr int ColumnWidth = 250;
     constexpr std::size_t ValuePerColumn = 16; // characters; longer values reach into the next column
 
-    const int top = GetTop() + (GetBandCount() - 1) * BandHeight + SymbolHeight + 36;
+    const int top = GetBottom() + 36;
     const int lineCount = std::min(m_isMailForm ? 25 : 48, (PageHeight - top) / LineHeight);
     if (lineCount <= 0)
         return;
