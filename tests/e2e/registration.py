@@ -107,6 +107,7 @@ with Session(sys.argv[1], "registration") as session:
         server.mode = mode
         if mode == "closed port":
             server.close()
+        session.set_registry(PRODUCT, "RegStatus", "")
         session.click(window, "Register")
         if mode == "no answer":
             dialog = session.wait_for_window("Status", "Sending")
@@ -115,8 +116,8 @@ with Session(sys.argv[1], "registration") as session:
             session.wait_until_closed("Status")
             session.check(time.monotonic() - begin < 5, "cancelling needs no answer of the server")
         else:
-            session.wait_for_window("Status")
-            session.wait_until_closed("Status")
+            while not status():  # the dialog may be gone before it is seen
+                time.sleep(0.2)
         if mode == "closed port":
             server.open()
         window = session.wait_for_window(TITLE, "Register")
