@@ -38,7 +38,7 @@ private:
 };
 
 // COUNTRYDIALER: the user chooses country, region and number, which he can still change. Its value is the
-// number.
+// number to dial.
 class CtryDialerWind : public GVBasicWindow
 {
 public:
@@ -48,7 +48,9 @@ public:
     void Notify(GVWind& sender, int code, LPARAM argument) override;
     void Enable(bool isEnabled) override;
     void ApplyFont(const GVFont* font) override;
-    void SetTextAndRedraw(const std::wstring&) override {} // only the user chooses
+
+    // The number that holds while the lists are hidden.
+    void SetTextAndRedraw(const std::wstring& text) override { m_numberWhileHidden = text; }
     std::wstring GetValue() const override;
 
 private:
@@ -58,4 +60,5 @@ private:
     CountryDialer m_dialer = CountryDialer::Load();
     std::array<GVCombo*, 3> m_lists; // children, as is the field
     GVEdit* m_pNumber;
+    std::wstring m_numberWhileHidden;
 };

@@ -64,7 +64,8 @@ with Session(sys.argv[1], "modem") as session:
     session.check_equal(session.registry(PRODUCT).get("RegStatus", "")[:1], "M", "registered by modem")
 
     kind, product, user = service.received
-    session.check_equal((service.writes, kind), (5, {"TYPE": "Register"}), "two packets were sent again")
+    session.check_equal(kind, {"TYPE": "Register"}, "it is a registration")
+    session.check(service.writes >= 5, "two packets were sent again")
     session.check_equal((product.get("PROD"), product.get("PRNM")), ("THRN", "Test Game"), "the product arrives")
     session.check_equal((user.get("LNAM"), user.get("CmDv"), "_CAL" in user), ("Иванова", "Test modem", False),
                         "the user's fields arrive, but not the number")

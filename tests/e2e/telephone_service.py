@@ -1,7 +1,8 @@
 """The registration service as a modem reaches it, on a serial port: the network's log-on, then packets."""
 import os
-import re
+import select
 import threading
+import time
 import tty
 
 
@@ -83,8 +84,10 @@ class TelephoneService(threading.Thread):
         self.write(self.ADDRESS + b" connected\r\n")
 
     def register(self):
-        threading.Event().wait(2)  # until the line is quiet
+        time.sleep(2)  # until the line is quiet
         self.write(packet(1, b"N"))
+        while not select.select([self._line], [], [], 5)[0]:
+            self.write(packet(1, b"N"))
         last = None
         while len(self.received) < 3:
             header = self.read(6)

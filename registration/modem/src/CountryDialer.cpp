@@ -107,5 +107,5 @@ void CtryDialerWind::ApplyFont(const GVFont* font)
 
 std::wstring CtryDialerWind::GetValue() const
 {
-    return m_pNumber->GetText();
+    return IsVisible() ? m_pNumber->GetText() : m_numberWhileHidden;
 }

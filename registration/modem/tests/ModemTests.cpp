@@ -1,4 +1,5 @@
 #include "registration/controls/StatusDialog.h"
+#include "registration/controls/tests/TestPage.h"
 #include "registration/modem/CountryDialer.h"
 #include "registration/modem/ModemRegistration.h"
 #include "registration/modem/PacketExchanger.h"
@@ -6,6 +7,8 @@
 
 #include <functional>
 #include <gtest/gtest.h>
+
+using CountryDialers = TestPage;
 
 namespace
 {
@@ -194,6 +197,16 @@ TEST(CountryDialer, OffersWhatBelongsToTheChoice)
     };
     for (const auto& c : cases)
         EXPECT_EQ(dialer.GetTexts(c.column, c.country, c.region).m_items, c.texts);
+}
+
+TEST_F(CountryDialers, LeaveTheNumberToThePageWhileHidden)
+{
+    auto* const dialer = Make<CtryDialerWind>(L"_CAL 0 0 150 145 8 0", m_page);
+    dialer->FindByTag("-Fnl")->SetText(L"2");
+    dialer->SetTextAndRedraw(L"1");
+    EXPECT_EQ(dialer->GetValue(), L"2");
+    dialer->Show(false);
+    EXPECT_EQ(dialer->GetValue(), L"1");
 }
 
 TEST(ModemRegistrations, DialNoEmergencyNumber)
