@@ -24,12 +24,15 @@ function(game_library name)
     project_library(Game ${name} ${ARGN})
 endfunction()
 
-# project_program(NAME TREES tree... SOURCES file... [CONSOLE]): an executable made of whole trees.
+# project_program(NAME TREES tree... SOURCES file... [CONSOLE]): an executable made of whole trees. Console
+# programs are tools and tests: the build of the product makes them only when asked.
 function(project_program name)
     cmake_parse_arguments(PARSE_ARGV 1 ARG "CONSOLE" "" "TREES;SOURCES")
     add_executable(${name} ${ARG_SOURCES})
     if(NOT ARG_CONSOLE)
         target_link_options(${name} PRIVATE -mwindows)
+    elseif(NOT BUILD_TESTING)
+        set_target_properties(${name} PROPERTIES EXCLUDE_FROM_ALL TRUE)
     endif()
     target_link_libraries(${name} PRIVATE ProjectOptions)
     target_include_directories(${name} PRIVATE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/code/libs
