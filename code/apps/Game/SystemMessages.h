@@ -1,5 +1,7 @@
 #pragma once
 
+struct SystemMessageBox;
+
 // Messages that stop everything until they are answered, as states on top of the application's stack.
 class SystemMessages
 {
@@ -10,4 +12,7 @@ public:
 
     // The pad's message is up, or waits to be.
     static bool IsPadMessageShown();
+
+    // Stops nothing: the ranking screen waits for the answer itself.
+    static const SystemMessageBox& ShowRankLoadFailure();
 };

@@ -2,6 +2,8 @@
 
 #include <span>
 
+struct SystemMessageBox;
+
 // Menus in debug text, for what has no screen in the data.
 class TextMenus
 {
@@ -14,4 +16,5 @@ public:
 
     static void UpdateMainMenu();
     static void UpdatePauseMenu();
+    static void UpdateMessageBox(SystemMessageBox* box); // while it is up
 };

@@ -514,8 +514,12 @@ void StateUnlockedSpell(StatePhase phase)
     }
     else if (phase == STATE_EXIT)
         PauseRequests::Remove("Game::StateUnlockedSpell");
-    else if (!s_message.m_isUp)
-        Game::SetState(GAME_PLAYING);
+    else
+    {
+        TextMenus::UpdateMessageBox(&s_message);
+        if (!s_message.m_isUp)
+            Game::SetState(GAME_PLAYING);
+    }
 }
 }
 

@@ -8,29 +8,9 @@
 #include "Game/KeyBindings.h"
 #include "Game/MissionLogScreen.h"
 #include "Game/NewsScreen.h"
-#include "Game/OnlineFlow.h"
 #include "Game/SystemMessageBox.h"
-#include "Game/SystemMessages.h"
 
 #include <cstring>
-
-void OnlineFlow::Init() {}
-void OnlineFlow::Shutdown() {}
-void OnlineFlow::Update() {}
-void OnlineFlow::GoOffline() {}
-void OnlineFlow::RefreshOnlineState() {}
-bool OnlineFlow::IsResolved()
-{
-    return false;
-}
-
-void SystemMessages::ShowPadDisconnected() {}
-void SystemMessages::ShowAutosaveFailed() {}
-void SystemMessages::ShowDamagedSave() {}
-bool SystemMessages::IsPadMessageShown()
-{
-    return false;
-}
 
 void GameMenus::OnPauseMenu(const char* data, CeScreen*)
 {
@@ -60,8 +40,15 @@ bool AutosaveScreen::IsOver(float)
     return false;
 }
 
-void SystemMessageBox::Show() {}
-void SystemMessageBox::ShowAndTrack() {}
+void SystemMessageBox::Show()
+{
+    m_isUp = true;
+    m_answer = 0;
+}
+void SystemMessageBox::ShowAndTrack()
+{
+    Show();
+}
 void MessageBoxes::Init() {}
 
 void MissionLogScreen::Open() {}

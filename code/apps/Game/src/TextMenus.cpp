@@ -3,6 +3,7 @@
 #include "Game/FrontEnd.h"
 #include "Game/Game.h"
 #include "Game/GameSettings.h"
+#include "Game/SystemMessageBox.h"
 #include "GameSys/Input.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/MissionMgr.h"
@@ -75,4 +76,20 @@ void TextMenus::UpdatePauseMenu()
     }
     else if (choice == 3)
         GameEventManager::Fire("PauseMenu", "Quit");
+}
+
+void TextMenus::UpdateMessageBox(SystemMessageBox* box)
+{
+    if (!box->m_isUp || box->m_pScreen)
+        return;
+    static int s_selected;
+    char title[128];
+    snprintf(title, sizeof title, "%s %s", box->m_pHeader, box->m_pMessage);
+    const char* const answers[] = { box->m_pAnswer1, box->m_pAnswer2 };
+    s_selected = box->m_pAnswer2 ? s_selected : 0;
+    const int choice = Run(title, std::span(answers, box->m_pAnswer2 ? 2 : 1), &s_selected);
+    if (choice < 0)
+        return;
+    box->m_answer = choice + 1;
+    box->m_isUp = false;
 }
