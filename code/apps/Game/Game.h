@@ -2,6 +2,13 @@
 
 #include "Game/GameLoad.h"
 
+struct CeScreen;
+
+namespace CeFrontEnd
+{
+class ItemList;
+}
+
 // What the game shows and lets the player do.
 enum GameState
 {
@@ -83,4 +90,12 @@ public:
     static void ShowMissionLog(const char* screen, bool alternativeIntro);
     // Of a chapter, or of all with -1.
     static void CountChapterFinds(int chapter, int* found, int* total);
+    // What is locked is greyed, and shows the other text.
+    static void AddMenuRow(CeFrontEnd::ItemList* list, const char* text, const char* lockedText, bool locked);
+
+    // The variables of the option screens. Reading also applies them.
+    static void WriteOptionsToScreen(CeScreen* screen);
+    static void ReadOptionsFromScreen(CeScreen* screen);
+    static void CycleSpeakerMode(CeScreen* screen, bool backwards);
+    static void FillSpellKeysScreen(CeScreen* screen);
 };

@@ -42,6 +42,7 @@ public:
     static bool SetScreenFloat(CeScreen* screen, const char* name, float value);
     static bool SetScreenString(CeScreen* screen, const char* name, const char* text, bool isStringId);
     static bool SetScreenBool(CeScreen* screen, const char* name, bool value);
+    static bool GetScreenFloat(CeScreen* screen, const char* name, float* out);
     static bool GetScreenBool(CeScreen* screen, const char* name, bool* out);
     static bool SetScreenInt(CeScreen* screen, const char* name, std::int32_t value);
     // The text at the current place of the screen's own list of values, or null.
@@ -51,6 +52,9 @@ public:
     // Flag 1 plays it once and holds its end.
     static CePlayingMovie* PlayMovie(CeMovie* movie, int flags, float startTime, bool secondPool,
                                      CeScreen* owner);
+    static bool StopMovie(CeMovie* movie);                   // false when it does not play
+    static CePlayingMovie* FindPlayingMovie(CeMovie* movie); // in whatever state
+    static bool IsMoviePlaying(CeMovie* movie);
 
     static void UnlinkGameObject(const void* object); // before an entity's memory goes
     // Fonts are chosen anew, after the display's size has changed.

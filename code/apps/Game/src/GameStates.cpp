@@ -593,6 +593,15 @@ void Game::CountChapterFinds(int chapter, int* found, int* total)
     }
 }
 
+void Game::AddMenuRow(CeFrontEnd::ItemList* list, const char* text, const char* lockedText, bool locked)
+{
+    constexpr std::uint32_t lockedColour = 0xFF404040;
+    if (locked && !g_frontEndFlow.m_listAllItems)
+        list->AddItem(lockedText, lockedColour);
+    else
+        list->AddItem(text);
+}
+
 void Game::ShowMissionLog(const char* name, bool alternativeIntro)
 {
     CeScreen* screen = CeFrontEndMgr::FindScreen(name);

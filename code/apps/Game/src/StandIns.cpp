@@ -1,30 +1,12 @@
-// Bodies for what others call already, until the settings, menus and messages are here.
+// Bodies for what others call already, until the front end is here.
 #include "Game/AutosaveScreen.h"
 #include "Game/FrontEndGameBindings.h"
 #include "Game/FrontEndPointer.h"
-#include "Game/Game.h"
-#include "Game/GameMenus.h"
-#include "Game/GameSettings.h"
+#include "Game/Jukebox.h"
 #include "Game/KeyBindings.h"
 #include "Game/MissionLogScreen.h"
 #include "Game/NewsScreen.h"
 #include "Game/SystemMessageBox.h"
-
-#include <cstring>
-
-void GameMenus::OnPauseMenu(const char* data, CeScreen*)
-{
-    if (strcmp(data, "Resume") == 0)
-        Game::SetState(GAME_PLAYING);
-    else if (strcmp(data, "ChangeSpeakerMode") == 0)
-        g_gameSettings.m_speakerMode = (g_gameSettings.m_speakerMode + 1) % 3;
-    else if (strcmp(data, "SaveGameSetting") == 0)
-        g_gameSettings.ApplyAndSave();
-    else if (strcmp(data, "Quit") == 0)
-        Game::ReturnToFrontEnd();
-}
-void GameMenus::OnGameMenu(const char*, CeScreen*) {}
-void GameMenus::OnContinueLastSave(const char*, CeScreen*) {}
 
 void FrontEndGameBindings::RegisterCommands() {}
 void FrontEndPointer::Update() {}
@@ -61,6 +43,15 @@ int MissionLogScreen::GetChosenMission()
 {
     return 0;
 }
+
+void Jukebox::CollectTracks() {}
+bool Jukebox::IsCollected(int)
+{
+    return false;
+}
+void Jukebox::SetOpen(bool) {}
+void Jukebox::PlayTrack(int) {}
+void Jukebox::ResumeFrontEndMusic() {}
 
 void NewsScreen::Open(bool) {}
 void NewsScreen::Update() {}

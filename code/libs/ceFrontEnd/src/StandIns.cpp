@@ -53,6 +53,10 @@ bool CeFrontEndMgr::SetScreenBool(CeScreen*, const char*, bool)
 {
     return false;
 }
+bool CeFrontEndMgr::GetScreenFloat(CeScreen*, const char*, float*)
+{
+    return false;
+}
 bool CeFrontEndMgr::GetScreenBool(CeScreen*, const char*, bool*)
 {
     return false;
@@ -72,6 +76,18 @@ CeMovie* CeFrontEndMgr::FindMovie(const char*)
 CePlayingMovie* CeFrontEndMgr::PlayMovie(CeMovie*, int, float, bool, CeScreen*)
 {
     return nullptr;
+}
+bool CeFrontEndMgr::StopMovie(CeMovie*)
+{
+    return false;
+}
+CePlayingMovie* CeFrontEndMgr::FindPlayingMovie(CeMovie*)
+{
+    return nullptr;
+}
+bool CeFrontEndMgr::IsMoviePlaying(CeMovie*)
+{
+    return false;
 }
 void CeFrontEndMgr::UnlinkGameObject(const void*) {}
 void CeFrontEndMgr::ClearTextFonts() {}
