@@ -15,6 +15,7 @@ import shutil
 import subprocess
 import sys
 import time
+import zlib
 from pathlib import Path
 
 ROOT = Path(__file__).resolve().parent.parent.parent
@@ -136,6 +137,10 @@ class Session:
         output, _ = process.communicate(timeout=TIMEOUT)
         return process.returncode, output
 
+    def stop_all(self):
+        """Ends every process at once, as a power cut would."""
+        self._stop_wine(self.env)
+
     def wait_for_file(self, path, timeout=TIMEOUT):
         end = time.monotonic() + timeout
         while not path.exists() and time.monotonic() < end:
@@ -213,6 +218,47 @@ class Session:
 
     def xdotool(self, *arguments):
         subprocess.run(["xdotool", *map(str, arguments)], env=self.env, check=True)
+
+    def _middle(self):
+        """The grey values of the part of the display where the game writes its text menus."""
+        return subprocess.run(["import", "-window", "root", "-crop", "640x360+64+64", "-depth", "8", "gray:-"],
+                              env=self.env, capture_output=True).stdout
+
+    def white_text(self):
+        """What the game's debug font writes in white, as a number that other text changes; None without any."""
+        white = self._middle().translate(bytes(255) + b"\1")
+        return zlib.crc32(white) if any(white) else None
+
+    def wait_for_scene(self, timeout=TIMEOUT):
+        """Until the game shows more than text on black."""
+        end = time.monotonic() + timeout
+        while self._middle().count(0) > 100000:
+            if time.monotonic() > end:
+                raise TimeoutError("there is no scene")
+            time.sleep(0.3)
+
+    def wait_for_text(self, other_than=None, timeout=TIMEOUT):
+        """The first white_text that stands still and is another one than this; None when the time is over."""
+        end = time.monotonic() + timeout
+        last = None
+        while time.monotonic() < end:
+            found = self.white_text()
+            if found == last and found != other_than:
+                return found
+            last = found
+            time.sleep(0.2)
+        return None
+
+    def press(self, key):
+        """Holds a key until the game's text changes, however slow its frames are; returns the new text."""
+        before = self.white_text()
+        for _ in range(10):
+            self.xdotool("keydown", key)
+            after = self.wait_for_text(before, 4)
+            self.xdotool("keyup", key)
+            if after != before:
+                return after
+        raise TimeoutError(f"{key} changes nothing")
 
     def picture(self, name):
         """Writes the display to NAME.png in the test's folder."""

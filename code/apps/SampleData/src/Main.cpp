@@ -1,9 +1,11 @@
-// Writes the sample data: SampleData FOLDER. The game runs in that folder.
+// Writes the sample data: SampleData FOLDER [MEGABYTES]. The game runs in that folder. So many megabytes
+// more, up to 200, make the first location slow to load.
 #include "SampleData/LevelData.h"
 #include "SampleData/Locations.h"
 #include "SampleData/PackWriter.h"
 
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 
@@ -22,10 +24,12 @@ void Save(const PackWriter& pack, const std::string& name)
     s_failed = true;
 }
 
-void WriteLocation(const char* name, void (*add)(PackWriter& pack))
+void WriteLocation(const char* name, void (*add)(PackWriter& pack), int ballast = 0)
 {
     PackWriter pack;
     add(pack);
+    if (ballast > 0)
+        pack.Add(RESTYPE_FILE, "ballast").Add<char>(static_cast<std::size_t>(ballast) << 20);
     Save(pack, name);
 }
 
@@ -64,9 +68,9 @@ void WriteLocationList(const std::string& path)
 
 int main(int argc, char** argv)
 {
-    if (argc != 2)
+    if (argc != 2 && argc != 3)
     {
-        fprintf(stderr, "usage: SampleData FOLDER\n");
+        fprintf(stderr, "usage: SampleData FOLDER [MEGABYTES]\n");
         return 2;
     }
     const std::string folder = std::string(argv[1]) + "/";
@@ -74,7 +78,7 @@ int main(int argc, char** argv)
     std::error_code ignored;
     std::filesystem::create_directories(s_dataFolder, ignored);
     WriteGlobalData();
-    WriteLocation(Locations[0], AddHall);
+    WriteLocation(Locations[0], AddHall, argc == 3 ? atoi(argv[2]) : 0);
     WriteLocation(Locations[1], AddCourtyard);
     WriteDelta();
     WriteLocationList(folder + "built.txt");
