@@ -7,6 +7,7 @@
 #include "Game/Language.h"
 #include "Game/TextMenus.h"
 #include "LevelMgr/LevelMgr.h"
+#include "MissionMgr/MissionMgr.h"
 #include "VideoPlayer/VideoPlayer.h"
 
 #include <cstdio>
@@ -22,6 +23,7 @@ void FrontEnd::RegisterMenus()
 void FrontEnd::ShowLocation()
 {
     g_frontEndFlow.m_leave = g_frontEndFlow.m_quit = false;
+    g_missionRequests.m_endOfGame = false;
     char name[64];
     snprintf(name, sizeof name, "frontend~frontendlocation_%s", GetCurrentLanguage());
     if (strcmp(LevelMgr::GetLocationName(), name) != 0)

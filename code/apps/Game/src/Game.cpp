@@ -67,6 +67,7 @@ namespace
 {
 bool s_worldRuns;
 bool s_locationRuns;
+bool s_pausedForDevice; // outlives the game, as the pause request does
 
 constexpr MissionEventEntry MenuEvents[] = {
     { "PauseMenu", GameMenus::OnPauseMenu },
@@ -189,7 +190,6 @@ void Game::RequestFinish()
 
 void Game::Teardown()
 {
-    RenderMgr::WaitUntilDrawn(); // the last frame shows what goes away here
     ResetFrontEnd();
     RebuildDeferredLists();
     LevelMgr::ClearMission();
@@ -317,9 +317,7 @@ void Game::LoadLocationAndMission(const LocationLoad& load)
     }
     else if (!GameLoad::RequestLocation(load))
     {
-        // An empty world could not even be left through its menu.
-        LogHook("Failed to load location %s\n", load.m_pLocation ? load.m_pLocation : "");
-        RequestFinish();
+        RequestFinish(); // an empty world could not even be left through its menu
         return;
     }
 
@@ -428,9 +426,9 @@ bool Game::HasFrameRun()
 void Game::CheckDeviceValid()
 {
     const bool isLost = Gfx::GetDeviceState() != DeviceState::Usable;
-    if (isLost == g_game.m_pausedForDevice)
+    if (isLost == s_pausedForDevice)
         return;
-    g_game.m_pausedForDevice = isLost;
+    s_pausedForDevice = isLost;
     if (isLost)
     {
         if (!AudioManager::IsPaused() || AudioManager::GetPauseRequest() != AUDIO_NO_REQUEST)
@@ -452,6 +450,7 @@ void Game::CheckDeviceValid()
 
 void Game::ResetFrontEnd()
 {
+    RenderMgr::WaitUntilDrawn(); // the last frame may show what goes away here and after this
     CeFrontEndMgr::Reset();
     FrontEndPointer::Forget();
     CommonList::Reset();

@@ -6,6 +6,7 @@
 #include "Game/Game.h"
 #include "Game/LoadingScreen.h"
 #include "GameDB/GameDB.h"
+#include "GameSys/FatalErrorScreen.h"
 #include "LevelMgr/LevelMgr.h"
 #include "LevelMgr/SaveMgr.h"
 #include "MissionMgr/MissionMgr.h"
@@ -85,7 +86,10 @@ bool RunLocationJob()
         SaveMgr::RestoreFromSave();
     Game::StartLocationManagers();
     if (!loaded)
+    {
+        LogHook("Failed to load location %s\n", s_job.m_location);
         return false;
+    }
 
     const bool hasMission = s_job.m_mission[0] != '\0';
     if (hasMission && strcmp(s_job.m_mission, NoMission) != 0)
@@ -152,9 +156,11 @@ void GameLoad::Init()
 
 void GameLoad::Shutdown()
 {
-    if (s_isRunning)
-        s_done->Wait();
-    s_isRunning = false;
+    while (s_isRunning && !IsJobDone())
+    {
+        CheckFatalErrorScreen(); // the load may never end after an error
+        Sleep(1);
+    }
     s_quit->Signal();
     s_request->Signal();
     s_quitAcknowledge->Wait();

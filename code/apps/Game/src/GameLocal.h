@@ -43,7 +43,6 @@ struct GameData
 
     bool m_clockStepped;
     bool m_frameRun;
-    bool m_pausedForDevice;
 };
 extern GameData g_game;
 
