@@ -48,7 +48,8 @@ int CommDevice::Receive(char* buffer, int size)
     const int count = ReceiveBytes(buffer, size);
     if (count > 0)
         Dump(L"Rcvd", { buffer, static_cast<std::size_t>(count) });
-    else if (Backgrounder::Pump())
+    // Also while bytes keep coming: a noisy line never falls silent, and the user must be able to cancel.
+    if (Backgrounder::Pump())
         m_hasAborted = true;
     return count;
 }
@@ -131,9 +132,9 @@ int CommDevice::WaitForText(std::string_view text, int timeoutHundredths, int to
                 matched = 0; // though this character may begin the text anew
             matched += c == text[matched];
         }
-        else if (m_hasAborted)
+        if (m_hasAborted)
             return Aborted;
-        else if (timer.ElapsedHundredths() > timeoutHundredths)
+        if (matched < text.size() && timer.ElapsedHundredths() > timeoutHundredths)
             return TimedOut;
     }
     if (tossAfter)
@@ -152,7 +153,8 @@ void CommDevice::DiscardInput(int pauseHundredths, int limitHundredths)
         count = Receive(discarded, sizeof discarded);
         Log(Format(L"Tossed %d @ %d", count, m_timer.ElapsedSeconds()));
         DelayTenths(pauseHundredths / 10);
-    } while (count > 0 && (limitHundredths == 0 || timer.ElapsedHundredths() <= limitHundredths));
+    } while (count > 0 && !m_hasAborted &&
+             (limitHundredths == 0 || timer.ElapsedHundredths() <= limitHundredths));
 }
 
 int CommDevice::SendResourceString(UINT resourceId, int line, char trailingCharacter, bool isSecret)

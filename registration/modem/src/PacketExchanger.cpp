@@ -51,8 +51,10 @@ bool PacketExchanger::ReceivePacket(Packet& packet, bool acknowledge, std::uint3
             if (acknowledge)
                 Answer(Packet::Nak);
         }
+        else if (m_device.HasAborted())
+            return false;
         else if (!acknowledge)
-            return !m_device.HasAborted();
+            return true;
         else if (packet.Verify())
         {
             Answer(Packet::Ack);

@@ -3,6 +3,7 @@
 #include "registration/modem/CountryDialer.h"
 #include "registration/modem/ModemRegistration.h"
 #include "registration/modem/PacketExchanger.h"
+#include "registration/wizard/Backgrounder.h"
 #include "tests/support/MessageBoxAnswers.h"
 
 #include <functional>
@@ -75,6 +76,23 @@ TEST(CommDevice, ReadsWhatCameBeforeTheSilence)
     EXPECT_EQ(device.ReadExact(buffer, 10, 1), 4);
     device.m_input = "four";
     EXPECT_EQ(device.ReadAtLeast(buffer, 10, 1), CommDevice::TimedOut);
+}
+
+TEST(CommDevice, IsNotHeldUpByEndlessNoise)
+{
+    class NoisyDevice : public TestDevice
+    {
+        int ReceiveBytes(char* buffer, int size) override
+        {
+            std::fill_n(buffer, size, '~');
+            return size;
+        }
+    } device;
+    EXPECT_EQ(device.WaitForText("CONNECT", 10), CommDevice::TimedOut);
+    g_isCancelled = true;
+    device.DiscardInput(10, 0);
+    g_isCancelled = false;
+    EXPECT_TRUE(device.HasAborted());
 }
 
 TEST(CommDevice, DumpsAllTrafficButSecrets)
