@@ -46,6 +46,7 @@ LINECALLBACK s_pfnCallback;
 DWORD_PTR s_instance;
 std::deque<Message> s_messages; // still to come
 bool s_isIdle = true;
+bool s_hasCall = false;
 
 void CALLBACK SendNext(HWND, UINT, UINT_PTR timer, DWORD)
 {
@@ -56,6 +57,8 @@ void CALLBACK SendNext(HWND, UINT, UINT_PTR timer, DWORD)
     }
     const Message next = s_messages.front();
     s_messages.pop_front();
+    if (next.m_message == LINE_REPLY && next.m_parameter2 != 0)
+        s_hasCall = false;
     s_pfnCallback(0, next.m_message, s_instance, next.m_parameter1, next.m_parameter2, next.m_parameter3);
 }
 
@@ -132,6 +135,7 @@ TELEPHONY lineMakeCallW(HLINE, LPHCALL call, LPCWSTR number, DWORD, const LPLINE
     s_messages = Calls[lastDigit];
     SetTimer(nullptr, 0, 10, SendNext);
     *call = 3;
+    s_hasCall = true;
     s_isIdle = false;
     return 1;
 }
@@ -150,6 +154,8 @@ TELEPHONY lineDrop(HCALL, LPCSTR, DWORD)
 
 TELEPHONY lineDeallocateCall(HCALL)
 {
+    if (!s_hasCall)
+        return LINEERR_INVALCALLHANDLE;
     return s_isIdle ? 0 : LINEERR_INVALCALLSTATE;
 }
 

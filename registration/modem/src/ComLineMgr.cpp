@@ -269,7 +269,7 @@ void ComLineMgr::OnMessage(DWORD, DWORD message, DWORD_PTR, DWORD_PTR parameter1
         manager->TellLineDead();
     }
     else if (message == LINE_REPLY && parameter2 != 0)
-        manager->m_isFinished = true;
+        manager->EndCall(); // it never came about: there is nothing to drop
 }
 
 void ComLineMgr::OnCallState(DWORD state, DWORD detail, DWORD privilege)

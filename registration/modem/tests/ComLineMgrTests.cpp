@@ -39,6 +39,7 @@ TEST(ComLineMgr, TellsWhyACallFails)
         ComLineMgr line(&log);
         const ULONGLONG start = GetTickCount64();
         EXPECT_EQ(line.Dial(c.number, LINEMAPPER), nullptr);
+        line.Shutdown();
         EXPECT_LT(GetTickCount64() - start, 5000) << c.number;
         EXPECT_EQ(log.m_text, c.log) << c.number;
     }
