@@ -20,7 +20,7 @@ CountryDialer::CountryDialer(std::string_view data)
         {
             const std::string_view column = line.substr(0, line.find('\t'));
             text = Widen(column);
-            line.remove_prefix(std::min(line.find_first_not_of('\t', column.size()), line.size()));
+            line.remove_prefix(std::min(line.find_first_not_of(" \t", column.size()), line.size()));
         }
     }
 }
@@ -53,20 +53,20 @@ CtryDialerWind::CtryDialerWind(GVStrStream& stream, GVWind& parent) : GVBasicWin
 
     RECT area = {};
     GetClientRect(Handle(), &area);
-    const auto place = [&](GVWind& control, int top, int bottom)
+    const auto place = [&](GVWind& control, const RECT& rectangle)
     {
-        const RECT scaled = ScaleToDisplay({ 0, top, 0, bottom });
+        const RECT scaled = ScaleToDisplay(rectangle);
         control.SetRect({ 0, scaled.top, area.right, scaled.bottom });
     };
     int id = 0;
     for (GVCombo*& list : m_lists)
     {
-        list = new GVCombo("CtMn", {}, id + 1, *this);
-        place(*list, 26 * id, 26 * id + 120);
-        ++id;
+        const RECT open = { 0, 26 * id, 0, 26 * id + 120 }; // its height tells how many entries to show
+        list = new GVCombo("CtMn", open, ++id, *this);
+        place(*list, open);
     }
     m_pNumber = new GVEdit("-Fnl", {}, id + 1, GVEdit::HasNoBorder, *this);
-    place(*m_pNumber, 122, 142);
+    place(*m_pNumber, { 0, 122, 0, 142 });
 
     m_lists[CountryDialer::Country]->FillFromList(m_dialer.GetTexts(CountryDialer::Country));
     UpdateFrom(CountryDialer::Country);
