@@ -73,7 +73,8 @@ public:
     void SetShowDetails(bool showsDetails) { m_showsDetails = showsDetails; }
 
     void ShowStatus(const std::wstring& text);
-    void ShowDetail(const std::wstring& text); // only where details are asked for
+    void ShowDetail(const std::wstring& text); // only where details are asked for, as is the next
+    void ShowLastError();                      // the system's text for it
     void Log(const std::wstring& text);
 
 protected:
@@ -81,6 +82,8 @@ protected:
 
     // Returns at once, with 0 when nothing is waiting, or with PortError.
     virtual int ReceiveBytes(char* buffer, int size) = 0;
+
+    int ElapsedSeconds() const { return m_timer.ElapsedSeconds(); } // since the device was made
 
 private:
     int Receive(char* buffer, int size);

@@ -32,7 +32,6 @@ void Dumper::Dump(const wchar_t* label, std::string_view bytes, int seconds)
 int CommDevice::Write(std::string_view bytes, bool isSecret)
 {
     m_isTrafficSecret = isSecret;
-    Log(L"About to SendPtr");
     const bool isSent = SendBytes(bytes);
     if (isSent)
         Dump(L"Sent", bytes);
@@ -186,6 +185,12 @@ void CommDevice::ShowDetail(const std::wstring& text)
 {
     if (m_showsDetails)
         ShowStatus(text);
+}
+
+void CommDevice::ShowLastError()
+{
+    if (m_showsDetails && m_pStatus)
+        m_pStatus->WriteLastError();
 }
 
 void CommDevice::Log(const std::wstring& text)

@@ -88,6 +88,7 @@ bool PacketExchanger::ReadPacket(Packet& packet, std::uint32_t expectedLength)
     m_device.Log(L"Got the 6 ");
     packet.SetBytes(bytes);
     const std::uint32_t length = packet.GetLength();
+    m_device.Log(Format(L"Need %u more", length + 2)); // with number and type
     if (length < Packet::ChecksumSize || length > MaxLength || (expectedLength && length != expectedLength))
     {
         DelayTenths(5);
@@ -96,7 +97,6 @@ bool PacketExchanger::ReadPacket(Packet& packet, std::uint32_t expectedLength)
         return true;
     }
     const int rest = static_cast<int>(length + Packet::HeaderSize - Packet::LengthEnd);
-    m_device.Log(Format(L"Need %d more", rest));
     bytes.resize(Packet::LengthEnd + rest);
     if (m_device.ReadExact(bytes.data() + Packet::LengthEnd, rest, 40) < rest)
         m_device.Log(L"Wrong Number Read");

@@ -36,13 +36,17 @@ bool SerialDevice::SetPort(HANDLE port)
     DCB state = { sizeof state };
     if (!GetCommState(port, &state))
     {
+        ShowLastError();
         Close();
         return false;
     }
     ShowPortState(state);
     // Reading returns at once with what is waiting.
     COMMTIMEOUTS timeouts = { MAXDWORD, 0, 0, 15, 100 };
-    return SetCommTimeouts(port, &timeouts);
+    if (SetCommTimeouts(port, &timeouts))
+        return true;
+    ShowLastError();
+    return false;
 }
 
 void SerialDevice::ShowPortState(const DCB& state)
@@ -66,6 +70,7 @@ void SerialDevice::Close()
 
 bool SerialDevice::SendBytes(std::string_view bytes)
 {
+    Log(m_port ? L"About to SendPtr" : L"About to SendPtr bad handle");
     return m_port && Complete(m_port,
                               [&](OVERLAPPED* overlapped) {
                                   return WriteFile(m_port, bytes.data(), static_cast<DWORD>(bytes.size()),
@@ -79,6 +84,9 @@ int SerialDevice::ReceiveBytes(char* buffer, int size)
     if (!m_port || !ClearCommError(m_port, nullptr, &state) || state.cbInQue == 0)
         return 0;
     const DWORD count = std::min<DWORD>(state.cbInQue, size);
-    return Complete(m_port, [&](OVERLAPPED* overlapped)
-                    { return ReadFile(m_port, buffer, count, nullptr, overlapped); });
+    Log(Format(L"\nAbout to Read %lu   @ %d", count, ElapsedSeconds()));
+    const int received = Complete(m_port, [&](OVERLAPPED* overlapped)
+                                  { return ReadFile(m_port, buffer, count, nullptr, overlapped); });
+    Log(Format(L"Finished Reading %d   @ %d", received, ElapsedSeconds()));
+    return received;
 }

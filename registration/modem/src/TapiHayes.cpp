@@ -38,6 +38,7 @@ bool TapiHayes::Connect(const std::wstring& number)
     }
     Log(L"About to open device");
     SetPort(port);
+    Log(L"Back from OpenX");
     Log(IsOpen() ? L"Unit is valid" : L"Unit NOT Valid ! ! ! ");
     return IsOpen();
 }

@@ -38,6 +38,7 @@ bool X25::WaitFor(int part, int timeoutHundredths)
 bool X25::LogOn()
 {
     m_device.Log(L"Starting X25 logon");
+    m_device.Log(L"Modem ConnectStat is true");
     m_device.ShowDetail(L"Connected - Starting X25 Login");
     Send(Dots);
     m_device.Log(L"Dots are sent");
