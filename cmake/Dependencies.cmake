@@ -15,6 +15,6 @@ add_library(XmlRpcEpi STATIC EXCLUDE_FROM_ALL
     ${xmlrpc}/xml_to_xmlrpc.c ${xmlrpc}/xmlrpc.c ${xmlrpc}/xmlrpc_introspection.c
     ${CMAKE_SOURCE_DIR}/cmake/iconv/iconv.c)
 target_include_directories(XmlRpcEpi SYSTEM PUBLIC ${xmlrpc} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/iconv)
-target_compile_options(XmlRpcEpi PRIVATE -w)
+target_compile_options(XmlRpcEpi PRIVATE -w -funsigned-char) # characters of base64 texts are its indexes
 target_compile_definitions(XmlRpcEpi PRIVATE _POSIX_THREAD_SAFE_FUNCTIONS) # gmtime_r
 target_link_libraries(XmlRpcEpi PUBLIC Expat)

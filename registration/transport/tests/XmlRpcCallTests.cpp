@@ -58,6 +58,12 @@ TEST(XmlRpcCall, ResultsAnswerOnlyForTheirType)
     EXPECT_TRUE(bytes.Call(true));
     EXPECT_EQ(results(bytes), std::tuple(4, L"-", -1, "a\xD0\x96", Members()));
 
+    // Characters that do not belong there are passed over.
+    XmlRpcCall foreignText(connection, L"/foreign", L"echo", false);
+    foreignText.AddIntParam(0);
+    EXPECT_TRUE(foreignText.Call(true));
+    EXPECT_EQ(results(foreignText), std::tuple(4, L"-", -1, "abc", Members()));
+
     XmlRpcCall member(connection, L"/", L"member", false);
     EXPECT_TRUE(member.Call(true));
     EXPECT_EQ(results(member),

@@ -105,6 +105,10 @@ class Handler(BaseHTTPRequestHandler):
             self.reply(b"<html><body><struct><member><name>a</name></member></struct></body></html>")
         elif path == "/novalue":
             self.reply(b"<methodResponse><params/></methodResponse>")
+        elif path == "/foreign":
+            text = "YW" + "".join(map(chr, range(0x80, 0x800))) + "Jj"
+            self.reply(f"<methodResponse><params><param><value><base64>{text}</base64></value></param></params>"
+                       "</methodResponse>".encode())
         elif path == "/deep":
             self.reply(b"<methodResponse>" + 300000 * b"<value>" + 300000 * b"</value>" + b"</methodResponse>")
         elif path == "/redirect":
