@@ -75,8 +75,8 @@ public:
 
     RegSettings m_settings;
 
-    // For a page that has no controls yet. False: a newer script, stored by an earlier update, has taken the
-    // place of this one. The page is gone then, and the run of this script must end at once.
+    // For a page that has no controls yet. False: the run of this script must end at once. There are too many
+    // pages, or a newer script, stored by an earlier update, has taken its place; the page is gone then.
     bool AddPage(GVRegPage& page);
 
     // Indexes of the pages to begin with; for a reminder and for fields of another program 0 means the normal

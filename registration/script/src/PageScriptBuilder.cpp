@@ -44,7 +44,7 @@ void PageScriptBuilder::Run(GVStrStream& stream, bool isPiece)
         m_pWizard->ScriptFinished();
 }
 
-// False: another script has taken the place of this one.
+// False: the run is to end.
 bool PageScriptBuilder::AddPage(const std::wstring& keyword, GVStrStream& stream)
 {
     if (!m_pWizard)

@@ -267,7 +267,7 @@ std::wstring GVSysInfo::GetItem(unsigned index)
     case 10: // HDSZ
         return space ? DescribeDiskSize(space->m_total / 1024) : L"";
     case 11:
-        return space ? Format(L"%lu KB", static_cast<DWORD>(space->m_free / 1024)) : L"";
+        return space ? std::to_wstring(space->m_free / 1024) + L" KB" : L"";
     default:
         return L"default Info on unspecified Item";
     }

@@ -110,6 +110,13 @@ bool RegWind::OnCommand(int id, int)
 
 bool RegWind::AddPage(GVRegPage& page)
 {
+    constexpr std::size_t MaxPages = 20;
+    if (m_pages.size() == MaxPages)
+    {
+        page.Show(false);
+        ShowMessage(L"The page script has more than 20 pages. The others are left out.");
+        return false;
+    }
     m_pages.push_back(&page);
     if (auto* const methodPage = dynamic_cast<MethodPage*>(&page))
         m_pMethodPage = methodPage;
@@ -138,6 +145,8 @@ bool RegWind::LoadUpdatedScript()
         return false;
     GVStrStream script(*text);
     RunUpdatedScript(script);
+    if (m_pages.empty()) // the file is damaged
+        m_builder.Reload(GetInterfaceLanguage());
     return true;
 }
 
@@ -375,7 +384,10 @@ bool RegWind::CollectValues(GVWind& object, FieldList& list, bool isChecked)
     }
     if (tag[0] != '-')
     {
-        const ValueAndAlt value = object.GetValueAndAlt();
+        constexpr std::size_t MaxLength = 256; // of a field
+        ValueAndAlt value = object.GetValueAndAlt();
+        value.m_value.resize(std::min(value.m_value.size(), MaxLength));
+        value.m_alternative.resize(std::min(value.m_alternative.size(), MaxLength));
         list.SetField(tag, value.m_value);
         // An alternative that no longer holds, such as that of a box which is not checked any more, must not
         // be sent.

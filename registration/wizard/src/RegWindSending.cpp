@@ -213,7 +213,7 @@ void RegWind::OpenThankYouPage()
     if (!IsWebAddress(address))
         return;
     OpenAddress(address);
-    PostQuitMessage(0); // once the command has been carried out
+    Quit(); // once the command has been carried out
 }
 
 bool RegWind::SendByModem()

@@ -14,7 +14,7 @@ namespace
 void ScheduleSelfDelete()
 {
     const std::wstring program = ProgramPath();
-    if (!IsWin9xPlatform())
+    if (IsNTPlatform())
     {
         MoveFileExW(program.c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT);
         return;

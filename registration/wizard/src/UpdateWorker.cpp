@@ -104,7 +104,7 @@ UpdateText UpdateWorker::FetchScript()
     download.AddStringParam(id);
     if (!download.Call(false))
         return UpdateText::DownloadFailed;
-    Step(30, UpdateText::Verifying);
+    Step(30, UpdateText::Downloading);
     std::string bytes;
     if (m_isStopped || !download.GetBase64Result(bytes))
         return UpdateText::NoUpdates;
@@ -120,6 +120,8 @@ UpdateText UpdateWorker::FetchScript()
     const std::wstring script = ToText(bytes);
     if (checksum != GetChecksum(script))
         return UpdateText::VerificationFailed;
+    if (script.empty())
+        return UpdateText::NoUpdates;
     m_script = script;
     m_percent += 18;
     return UpdateText::Processing;

@@ -6,6 +6,7 @@
 #include "registration/fields/LangCode.h"
 #include "registration/fields/ProductKey.h"
 #include "registration/fields/WizardNames.h"
+#include "registration/survey/Versions.h"
 
 #include <random>
 #include <shlobj.h>
@@ -26,16 +27,29 @@ std::wstring GetScriptPath(const std::wstring& folder)
 bool WriteScript(const std::wstring& folder, const std::wstring& script)
 {
     const std::wstring text = (script.starts_with(L'\xFEFF') ? L"" : L"\xFEFF") + script;
-    return !folder.empty() &&
-           WriteWholeFile(GetScriptPath(folder),
-                          { reinterpret_cast<const char*>(text.data()), text.size() * sizeof(wchar_t) });
+    if (folder.empty())
+        return false;
+    if (WriteWholeFile(GetScriptPath(folder),
+                       { reinterpret_cast<const char*>(text.data()), text.size() * sizeof(wchar_t) }))
+        return true;
+    DeleteFileW(GetScriptPath(folder).c_str()); // a part of a script is worse than none
+    return false;
+}
+
+// Where programs keep data for all users. Before Windows 2000 and Me there was no such place.
+int GetDataFolderId()
+{
+    constexpr DWORD ShellWithUserData = 0x00040047;
+    if (IsWindowsVersionAtLeast(4, 90, 5, 0, 0))
+        return CSIDL_COMMON_APPDATA;
+    return GetDllVersion(L"shell32.dll") >= ShellWithUserData ? CSIDL_APPDATA : CSIDL_WINDOWS;
 }
 
 // Empty when it cannot be made.
 std::wstring MakeFolder(const FieldList& fields)
 {
     wchar_t root[MAX_PATH];
-    if (SHGetFolderPathW(nullptr, CSIDL_COMMON_APPDATA, nullptr, SHGFP_TYPE_CURRENT, root) != S_OK)
+    if (SHGetFolderPathW(nullptr, GetDataFolderId(), nullptr, SHGFP_TYPE_CURRENT, root) != S_OK)
         return {};
     const std::wstring product =
         std::wstring(root) + L'\\' + WizardFolder + L"\\Updates\\" + fields.GetValue("PROD");
@@ -56,6 +70,8 @@ std::optional<std::wstring> ReadUpdatedScript()
 
 bool StoreUpdatedScript(const std::wstring& script, const FieldList& fields)
 {
+    if (GetFolder().empty() && GetRegisteredProduct().m_key.GetValue(UpdatesValue))
+        return false; // an empty value keeps updates off this machine
     if (WriteScript(GetFolder(), script))
         return true;
     const std::wstring folder = MakeFolder(fields); // the old one has gone, or there was none

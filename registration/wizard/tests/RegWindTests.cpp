@@ -1,6 +1,7 @@
 #include "registration/wizard/RegWind.h"
 
 #include "appkit/Files.h"
+#include "appkit/Text.h"
 #include "registration/controls/GVRegPage.h"
 #include "registration/fields/ProductKey.h"
 #include "registration/script/PageScriptBuilder.h"
@@ -55,6 +56,30 @@ TEST_F(RegWinds, TurnPagesByCommand)
     EXPECT_EQ(wizard.GetText(), L"Page 1");
     wizard.GoToPageByTag("none");
     EXPECT_EQ(wizard.GetText(), L"Page 0");
+}
+
+TEST_F(RegWinds, HaveTwentyPagesAtMost)
+{
+    std::wstring pages;
+    for (int i = 0; i < 22; ++i)
+        pages += Format(L">PAGE -P%02d 0 0 300 200 0 Page %d\n", i, i);
+    RegWind& wizard = Run(L"");
+    GVStrStream script(pages);
+    MessageBoxAnswers boxes;
+    m_builder.Run(script);
+    EXPECT_EQ(boxes.m_texts.size(), 1u);
+    wizard.ShowPage(99);
+    EXPECT_EQ(wizard.GetText(), L"Page 19");
+}
+
+TEST_F(RegWinds, DoWithoutAnUpdateThatIsDamaged)
+{
+    SetInterfaceLanguage(LangCode(L"TST"));
+    OpenProductKey("ORVO", "THRN", L"0116", L"Damaged");
+    GetRegisteredProduct().m_key.SetString(L"Updates", GetDataFolder());
+    WriteWholeFile(GetDataFolder() + L"\\pagesTST.dat", "");
+    const RegWind& wizard = Run(L">SETHEADER PRNM Damaged\n>RESUPDATE F\n>PAGE -PG0 0 0 300 200 0 Page 0\n");
+    EXPECT_EQ(wizard.GetText(), L"Seite 0");
 }
 
 TEST_F(RegWinds, CheckOnlyOnTheWayForward)
