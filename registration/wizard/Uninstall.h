@@ -4,8 +4,7 @@
 
 // How the wizard removes itself. Steps that fail are passed over.
 
-// The program's file, which goes when Windows starts the next time, and the folder of downloaded page
-// scripts.
+// The program's file, which goes as soon as it can, and the folder of downloaded page scripts.
 void RemoveProgram();
 
 // The registry key of the registered product, and of the keys above it those that are left with nothing in

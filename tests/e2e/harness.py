@@ -147,6 +147,15 @@ class Session:
             time.sleep(0.2)
         return path.exists()
 
+    def wait_until(self, condition, what, timeout=TIMEOUT):
+        """What the condition returns, once it is something."""
+        end = time.monotonic() + timeout
+        while not (result := condition()):
+            if time.monotonic() > end:
+                raise TimeoutError(what)
+            time.sleep(0.2)
+        return result
+
     def host_path(self, windows_path):
         """The file behind a path like C:\\Program Files."""
         drive, rest = windows_path[:2].lower(), windows_path[2:].replace("\\", "/").strip("/")
@@ -163,11 +172,11 @@ class Session:
         self.set_registry(r"HKLM\Software\Wine\Ports", "COM1", device)
         self._stop_wine(self.env)  # Wine looks at its ports when it starts
 
-    def add_text(self, program, name, data):
-        """Puts a text resource, such as a page script, into a copy of a program."""
+    def add_text(self, program, name, data, kind="TEXT"):
+        """Puts a resource, such as a page script, into a copy of a program."""
         path = self.folder / name
         path.write_bytes(data)
-        if self.run("AddText.exe", str(program), name, str(path))[0] != 0:
+        if self.run("AddText.exe", str(program), name, str(path), kind)[0] != 0:
             raise OSError(f"{program} does not take {name}")
 
     # The registry ---------------------------------------------------------------------------------------
@@ -189,20 +198,13 @@ class Session:
 
     def wait_for_window(self, title, with_text="", timeout=TIMEOUT):
         """The visible window of this title that shows the text, if one is given."""
-        end = time.monotonic() + timeout
-        while time.monotonic() < end:
-            for window in self.windows():
-                if window["text"] == title and (not with_text or any(with_text in t for t in window.texts())):
-                    return window
-            time.sleep(0.2)
-        raise TimeoutError(f"no window {title!r} {with_text!r}")
+        return self.wait_until(
+            lambda: next((w for w in self.windows()
+                          if w["text"] == title and (not with_text or any(with_text in t for t in w.texts()))), None),
+            f"no window {title!r} {with_text!r}", timeout)
 
     def wait_until_closed(self, title, timeout=TIMEOUT):
-        end = time.monotonic() + timeout
-        while any(w["text"] == title for w in self.windows()):
-            if time.monotonic() > end:
-                raise TimeoutError(f"{title!r} stays open")
-            time.sleep(0.2)
+        self.wait_until(lambda: all(w["text"] != title for w in self.windows()), f"{title!r} stays open", timeout)
 
     def click(self, window, control):
         """Clicks on the middle of a control, named by its text or id."""

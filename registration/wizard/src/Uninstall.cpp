@@ -1,6 +1,7 @@
 #include "registration/wizard/Uninstall.h"
 
 #include "appkit/Files.h"
+#include "appkit/Resources.h"
 #include "appkit/Text.h"
 #include "registration/fields/ProductKey.h"
 #include "registration/fields/RegFile.h"
@@ -11,6 +12,44 @@
 
 namespace
 {
+// No program can delete its own file while it runs. A wizard may have another one among its resources that
+// does so when it gets the handle of this process and the path. False when it has none.
+bool StartAppDeleter()
+{
+    const std::span<const unsigned char> deleter = LoadData(L"CODE", L"APPDELETER");
+    wchar_t folder[MAX_PATH + 1];
+    wchar_t path[MAX_PATH];
+    if (deleter.empty() || !GetTempPathW(std::size(folder), folder) ||
+        !GetTempFileNameW(folder, L"PRG", 0, path))
+        return false;
+    HANDLE file = INVALID_HANDLE_VALUE; // which goes with the last one who uses it
+    if (WriteWholeFile(path, { reinterpret_cast<const char*>(deleter.data()), deleter.size() }))
+        file = CreateFileW(path, 0, FILE_SHARE_READ, nullptr, OPEN_EXISTING, FILE_FLAG_DELETE_ON_CLOSE,
+                           nullptr);
+    if (file == INVALID_HANDLE_VALUE)
+    {
+        DeleteFileW(path);
+        return false;
+    }
+
+    const HANDLE self = OpenProcess(SYNCHRONIZE, TRUE, GetCurrentProcessId());
+    std::wstring command = Format(L"\"%s\" %d %s", path, HandleToLong(self), ProgramPath().c_str());
+    STARTUPINFOW startup = { sizeof startup };
+    PROCESS_INFORMATION process;
+    const bool isStarted = CreateProcessW(nullptr, command.data(), nullptr, nullptr, TRUE, 0, nullptr,
+                                          nullptr, &startup, &process);
+    if (isStarted)
+    {
+        CloseHandle(process.hThread);
+        CloseHandle(process.hProcess);
+        Sleep(100); // it must have its file open by then
+    }
+    CloseHandle(self);
+    CloseHandle(file);
+    return isStarted;
+}
+
+// At the next start of Windows.
 void ScheduleSelfDelete()
 {
     const std::wstring program = ProgramPath();
@@ -38,7 +77,8 @@ std::wstring ParentPath(const std::wstring& path)
 
 void RemoveProgram()
 {
-    ScheduleSelfDelete();
+    if (!StartAppDeleter())
+        ScheduleSelfDelete();
     DeleteUpdateFolder(GetRegisteredProduct().m_key.GetString(UpdatesValue).value_or(std::wstring()));
 }
 
