@@ -28,9 +28,9 @@ if [ "${1:-}" = wineboot ]; then
     "$wine" "$@"
     exec timeout 10 wineserver -w
 fi
-if [ -p /dev/stdout ]; then
+if [ -p /dev/stdout ] && [ -z "${LIVE_OUTPUT:-}" ]; then
     # Wine's services keep the output of the program that happened to start them, for as long as any program
-    # runs. Whoever reads it from a pipe must not wait for them.
+    # runs. Whoever reads it from a pipe must not wait for them, unless he reads it line by line (LIVE_OUTPUT).
     output=$(mktemp)
     trap 'rm -f "$output"' EXIT
     status=0

@@ -1,6 +1,6 @@
-// Tells the end-to-end tests what windows show: prints every visible top-level window of the Wine prefix with
-// its visible controls, as JSON. A control's text is measured as it would be drawn, so that a test can find
-// texts that do not fit.
+// Tells the end-to-end tests what windows show: for every line that it reads it prints a line with all
+// visible top-level windows of the Wine prefix and their visible controls, as JSON. A control's text is
+// measured as it would be drawn, so that a test can find texts that do not fit.
 
 #include "appkit/Gdi.h"
 #include "appkit/Text.h"
@@ -74,7 +74,7 @@ BOOL CALLBACK PrintControl(HWND control, LPARAM isFirst)
 {
     if (!IsWindowVisible(control))
         return TRUE;
-    fputs(*reinterpret_cast<bool*>(isFirst) ? "" : ",\n  ", stdout);
+    fputs(*reinterpret_cast<bool*>(isFirst) ? "" : ", ", stdout);
     *reinterpret_cast<bool*>(isFirst) = false;
     Print(control, "}");
     return TRUE;
@@ -84,9 +84,9 @@ BOOL CALLBACK PrintWindow(HWND window, LPARAM isFirst)
 {
     if (!IsWindowVisible(window))
         return TRUE;
-    fputs(*reinterpret_cast<bool*>(isFirst) ? "" : ",\n", stdout);
+    fputs(*reinterpret_cast<bool*>(isFirst) ? "" : ", ", stdout);
     *reinterpret_cast<bool*>(isFirst) = false;
-    Print(window, ", \"controls\": [\n  ");
+    Print(window, ", \"controls\": [");
     bool isFirstControl = true;
     EnumChildWindows(window, PrintControl, reinterpret_cast<LPARAM>(&isFirstControl));
     fputs("]}", stdout);
@@ -96,8 +96,14 @@ BOOL CALLBACK PrintWindow(HWND window, LPARAM isFirst)
 
 int main()
 {
-    bool isFirst = true;
-    putchar('[');
-    EnumWindows(PrintWindow, reinterpret_cast<LPARAM>(&isFirst));
-    puts("]");
+    for (int character; (character = getchar()) != EOF;)
+    {
+        if (character != '\n')
+            continue;
+        bool isFirst = true;
+        putchar('[');
+        EnumWindows(PrintWindow, reinterpret_cast<LPARAM>(&isFirst));
+        puts("]");
+        fflush(stdout);
+    }
 }

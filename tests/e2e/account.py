@@ -40,12 +40,13 @@ with Session(sys.argv[1], "account") as session:
 
     def choose(window, label, entry):
         """From a list, by its first letter as often as needed."""
+        def shown():
+            return field(page(label), label)["text"]
+
         click_field(window, label)
-        for _ in range(20):
+        while (before := shown()) != entry:
             session.key(entry[0].lower())
-            if field(page(label), label)["text"] == entry:
-                return
-        raise LookupError(f"no {entry!r} in the list {label!r}")
+            session.wait_until(lambda: shown() != before, f"no {entry!r} in the list {label!r}")
 
     def expect_message(caption, text):
         box = session.wait_for_window(caption)
@@ -139,6 +140,11 @@ with Session(sys.argv[1], "account") as session:
     session.check_equal({tag: fields.get(tag) for tag in ("EMAL", "HBID", "CTRY", "BDOB", "NEMA", "WHPR", "PROD", "LANG")},
                         {"EMAL": "ann@example.org", "HBID": "4711", "CTRY": "DE", "BDOB": "3/7/1990", "NEMA": "0",
                          "WHPR": "Thornmere", "PROD": "THRN", "LANG": "EN"}, "with what the user has entered")
+
+    stored = session.run("reg", "query", r"HKCU\Software\Trellwick", "/s")[1].encode()
+    for file in session.prefix.glob("drive_c/users/*/AppData/**/Trellwick/**/*.*"):
+        stored += file.read_bytes()
+    session.check(b"ann@example.org" in stored and b"s3cret" not in stored, "the address is stored, but no password")
 
     # The next time he logs in. What the account says holds, whatever was stored.
     wizard = start()

@@ -60,6 +60,7 @@ class Session:
         self.prefix = self.folder / "wine"
         self.failures = 0
         self._started = []
+        self._probe = None
         self._start_display(screen)
         self.env = {**os.environ, "WINEPREFIX": str(self.prefix), "DISPLAY": self.display}
         self._copy_prefix(Path(build).resolve() / "e2e" / "template")
@@ -96,6 +97,7 @@ class Session:
         server = next(f for f in files if f.endswith("/wineserver64") or f.endswith("/wineserver"))
         subprocess.run([server, "-k"], env=env, stderr=subprocess.DEVNULL)
         subprocess.run([server, "-w"], env=env, stderr=subprocess.DEVNULL)
+        self._probe = None
 
     def __enter__(self):
         return self
@@ -193,8 +195,13 @@ class Session:
     # Windows --------------------------------------------------------------------------------------------
 
     def windows(self):
-        text = self.run("WindowProbe.exe")[1]
-        return [Window(w) for w in json.loads(text or "[]")]
+        if not self._probe:  # it stays, since Wine takes long to start a program
+            self._probe = subprocess.Popen([WINE, self.bin / "WindowProbe.exe"], env={**self.env, "LIVE_OUTPUT": "1"},
+                                           stdin=subprocess.PIPE, stdout=subprocess.PIPE, stderr=subprocess.DEVNULL,
+                                           text=True)
+            self._started.append(self._probe)
+        print(file=self._probe.stdin, flush=True)
+        return [Window(w) for w in json.loads(self._probe.stdout.readline())]
 
     def wait_for_window(self, title, with_text="", timeout=TIMEOUT):
         """The visible window of this title that shows the text, if one is given."""

@@ -10,7 +10,7 @@ from harness import Session
 TITLE = "Test Registration"
 PRODUCT = r"HKCU\Software\Trellwick\Enrolla\ORVO\THRN\Test Game\0116"
 FIELDS = {"FNAM": "Анна", "LNAM": "Иванова-Šťastná", "ADR1": "ул. Пушкина, дом 7, квартира 42", "CITY": "Αθήνα",
-          "ADR2": "длинный " * 40 + "адрес"}
+          "ADR2": "длинный " * 20 + "адрес", "ADR3": "длинный " * 20 + "адрес"}
 
 def script(method):
     edits = "".join(f">EDIT {tag} 10 {20 + 25 * i} 300 20 {value}\n" for i, (tag, value) in enumerate(FIELDS.items()))

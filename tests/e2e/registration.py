@@ -116,8 +116,7 @@ with Session(sys.argv[1], "registration") as session:
             session.wait_until_closed("Status")
             session.check(time.monotonic() - begin < 5, "cancelling needs no answer of the server")
         else:
-            while not status():  # the dialog may be gone before it is seen
-                time.sleep(0.2)
+            session.wait_until(status, "no result")  # the dialog may be gone before it is seen
         if mode == "closed port":
             server.open()
         window = session.wait_for_window(TITLE, "Register")
@@ -156,10 +155,10 @@ with Session(sys.argv[1], "registration") as session:
     add_script("XU", ENGLISH.replace(">GETCOMMAND", ">RESUPDATE F\n>APPCLEANUP P\n>GETCOMMAND"))
     script = UPDATED.encode("utf-16-le")
     server.answers |= {"appUpdateCheck": "script 7", "appUpdateDownload": script}
-    for sum_, text, caption in (
-            (checksum(script) + 1, "Update verification failed.", "Register"),
-            (checksum(script), "Update successful.", "Зарегистрировать"),
-            (None, "Update failed.", "Зарегистрировать")):
+    for sum_, text, caption, answer in (
+            (checksum(script) + 1, "Update verification failed.", "Register", "Exit registration"),
+            (checksum(script), "Update successful.", "Зарегистрировать", "Exit registration"),
+            (None, "Update failed.", "Зарегистрировать", "Remind me in 14 days")):
         server.answers["appUpdateChecksum"] = sum_
         if sum_ is None:
             server.close()
@@ -168,14 +167,24 @@ with Session(sys.argv[1], "registration") as session:
         session.wait_until_closed("Checking for Updates")
         session.check(caption in session.wait_for_window(TITLE).texts(), f"{text} The pages say {caption!r}")
         session.key("Tab", "Tab", "Tab", "Tab", "Return")  # to the button that asks whether to go
-        session.click(session.wait_for_window("Product Registration"), "Exit registration")
+        session.click(session.wait_for_window("Product Registration"), answer)
         wizard.wait(30)
     updates = list(session.prefix.glob("drive_c/ProgramData/Trellwick/Enrolla/Updates/THRN/*/pagesXU.dat"))
     session.check_equal(len(updates), 1, "the script is stored")
+    session.check(link.exists(), "and there is a reminder again")
 
     # Uninstalling leaves what belongs to others.
     session.set_registry(KEY + r"\ORVO\OTHR\Other Game\1", "RegStatus", "R 0812151430")
     session.check_equal(session.run("Joinwell.exe", "/language=XU", "/UNINSTALL", cwd=folder)[0], 0, "uninstalling ends well")
-    session.check_equal((session.registry(PRODUCT), data_file.exists(), updates[0].exists()), ({}, False, False),
-                        "keys, data file and stored scripts are gone")
+    session.check_equal((session.registry(PRODUCT), data_file.exists(), updates[0].exists(), link.exists()),
+                        ({}, False, False, False), "keys, data file, stored scripts and reminder are gone")
     session.check(session.registry(KEY + r"\ORVO\OTHR\Other Game\1"), "another product's key is there")
+    renamings = session.registry(r"HKLM\System\CurrentControlSet\Control\Session Manager")
+    session.check("Joinwell.exe" in renamings.get("PendingFileRenameOperations", ""),
+                  "the program goes when Windows starts the next time")
+
+    session.add_text(folder / "Joinwell.exe", "APPDELETER", (session.bin / "StandIn.exe").read_bytes(), "CODE")
+    session.run("Joinwell.exe", "/language=XU", "/UNINSTALL", cwd=folder)
+    calls = session.wait_until(lambda: next(session.prefix.glob("drive_c/users/*/**/PRG*.calls"), None), "no deleter")
+    session.check(re.fullmatch(r"\d+ .*\\My Wizard\\Joinwell.exe\n", calls.read_text("utf-8")),
+                  "or at once, where the wizard brings a program along that deletes it")
