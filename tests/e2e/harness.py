@@ -68,7 +68,7 @@ class Session:
     def _start_display(self, screen):
         read, write = os.pipe()
         self._server = subprocess.Popen(
-            ["Xvfb", "-displayfd", str(write), "-screen", "0", screen, "-nolisten", "tcp"],
+            ["Xvfb", "-displayfd", str(write), "-screen", "0", screen, "-nolisten", "tcp", "-noreset"],
             pass_fds=[write], stderr=subprocess.DEVNULL)
         os.close(write)
         with os.fdopen(read) as pipe:
@@ -228,20 +228,20 @@ class Session:
     def xdotool(self, *arguments):
         subprocess.run(["xdotool", *map(str, arguments)], env=self.env, check=True)
 
-    def _middle(self):
+    def _menu_area(self):
         """The grey values of the part of the display where the game writes its text menus."""
-        return subprocess.run(["import", "-window", "root", "-crop", "640x360+64+64", "-depth", "8", "gray:-"],
+        return subprocess.run(["import", "-window", "root", "-crop", "360x150+64+64", "-depth", "8", "gray:-"],
                               env=self.env, capture_output=True).stdout
 
     def white_text(self):
         """What the game's debug font writes in white, as a number that other text changes; None without any."""
-        white = self._middle().translate(bytes(255) + b"\1")
+        white = self._menu_area().translate(bytes(255) + b"\1")
         return zlib.crc32(white) if any(white) else None
 
     def wait_for_scene(self, timeout=TIMEOUT):
-        """Until the game shows more than text on black."""
+        """Until the game shows more than text on black, and is used to the light: nothing is white then."""
         end = time.monotonic() + timeout
-        while self._middle().count(0) > 100000:
+        while self._menu_area().count(0) > 10000 or self.white_text():
             if time.monotonic() > end:
                 raise TimeoutError("there is no scene")
             time.sleep(0.3)
