@@ -56,6 +56,7 @@ struct GfxMtl
     std::uint64_t Apply(std::uint64_t stateMask) const;
 
 private:
+    void NoteState(std::int32_t state, std::uint32_t value);
     void CompleteParams(const GfxShader& shader);
     bool HasParam(std::int32_t param) const;
 };

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 
 // The render states, under the names that materials and shaders use for them. Their ids are the first ones
 // of the parameter registry (GfxContext.h). States without a counterpart in Direct3D 9 are kept but not sent.
@@ -123,7 +122,7 @@ enum GfxStencilOp : std::uint32_t
 
 namespace Gfx
 {
-// The Direct3D 9 values that a state's indices stand for, in the order of its enumeration; empty for a state
-// whose value is no index. Stored materials hold these Direct3D 9 values.
-std::span<const std::uint32_t> GetStateVocabulary(int state);
+// Stored materials and shaders hold the values of Direct3D 9, ours are the places in the enumerations above.
+// Values that no enumeration knows stay as they are.
+std::uint32_t TranslateStoredState(int state, std::uint32_t stored);
 }

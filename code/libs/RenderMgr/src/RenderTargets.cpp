@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstring>
 #include <d3d9.h>
+#include <iterator>
 
 namespace
 {

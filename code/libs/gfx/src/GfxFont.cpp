@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cstring>
 #include <d3dx9.h>
+#include <iterator>
 
 namespace
 {

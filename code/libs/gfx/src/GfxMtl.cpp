@@ -32,16 +32,6 @@ std::uint32_t GetAnisotropy(const char* param, std::uint32_t otherwise)
     return otherwise;
 }
 
-// Stored render states have the values of Direct3D, ours are the places in their enumerations. Values that no
-// enumeration knows stay as they are.
-std::uint32_t TranslateState(int state, std::uint32_t stored)
-{
-    if (state == r_colorWriteEnable)
-        return stored & 15;
-    const std::span<const std::uint32_t> vocabulary = Gfx::GetStateVocabulary(state);
-    const auto found = std::find(vocabulary.begin(), vocabulary.end(), stored);
-    return found == vocabulary.end() ? stored : static_cast<std::uint32_t>(found - vocabulary.begin());
-}
 }
 
 std::byte* GfxMtl::ResolveParams(std::byte* values, const NameTable& names, MemHeapId heap)
@@ -85,10 +75,8 @@ std::byte* GfxMtl::ResolveParams(std::byte* values, const NameTable& names, MemH
         if (entry.m_param < GfxRenderStateCount)
         {
             std::uint32_t* const state = reinterpret_cast<std::uint32_t*>(values);
-            *state = TranslateState(entry.m_param, *state);
-            m_stateMask |= 1ull << entry.m_param;
-            if (entry.m_param == r_cullMode)
-                m_cullMode = *state;
+            *state = Gfx::TranslateStoredState(entry.m_param, *state);
+            NoteState(entry.m_param, *state);
         }
         values += entry.m_size * 4;
     }
@@ -113,9 +101,15 @@ bool GfxMtl::HasParam(std::int32_t param) const
            std::any_of(m_consts, m_consts + m_constCount, isParam);
 }
 
+void GfxMtl::NoteState(std::int32_t state, std::uint32_t value)
+{
+    m_stateMask |= 1ull << state;
+    if (state == r_cullMode)
+        m_cullMode = value;
+}
+
 // Adds what the shader reads of the material and the material does not give: the shader's own default or, for
-// a texture, the texture that stands in for missing ones. Render states have no other source, so a shader's
-// default for one is a place in the enumeration already.
+// a texture, the texture that stands in for missing ones.
 void GfxMtl::CompleteParams(const GfxShader& shader)
 {
     for (std::uint32_t i = 0; i < shader.m_bindingCount; ++i)
@@ -139,7 +133,7 @@ void GfxMtl::CompleteParams(const GfxShader& shader)
             m_consts[m_constCount++] = { binding.m_param, info.m_kind, info.m_fromMaterial, info.m_size,
                                          binding.m_pDefault };
             if (isState)
-                m_stateMask |= 1ull << binding.m_param;
+                NoteState(binding.m_param, *static_cast<const std::uint32_t*>(binding.m_pDefault.Get()));
         }
     }
 }

@@ -2,6 +2,7 @@
 
 #include "gfx/src/GfxLocal.h"
 
+#include <algorithm>
 #include <d3d9.h>
 
 namespace
@@ -86,8 +87,11 @@ std::span<const GfxRenderStateInfo> Gfx::GetRenderStateInfos()
     return s_states;
 }
 
-std::span<const std::uint32_t> Gfx::GetStateVocabulary(int state)
+std::uint32_t Gfx::TranslateStoredState(int state, std::uint32_t stored)
 {
-    return state >= 0 && state < GfxRenderStateCount ? s_states[state].m_vocabulary
-                                                     : std::span<const std::uint32_t>();
+    if (state == r_colorWriteEnable)
+        return stored & 15;
+    const std::span<const std::uint32_t> vocabulary = s_states[state].m_vocabulary;
+    const auto found = std::find(vocabulary.begin(), vocabulary.end(), stored);
+    return found == vocabulary.end() ? stored : static_cast<std::uint32_t>(found - vocabulary.begin());
 }

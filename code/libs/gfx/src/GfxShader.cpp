@@ -47,12 +47,17 @@ std::uint32_t GetDefaultWords(const D3DXCONSTANT_DESC& desc)
     return desc.RegisterSet == D3DXRS_BOOL ? desc.RegisterCount : 4 * desc.RegisterCount;
 }
 
-void ConvertToIntegers(const void* values, std::uint32_t wordCount)
+// Makes the value that the context takes of a render state's default, in the table, which is our own copy.
+void ConvertStateDefault(const D3DXCONSTANT_DESC& desc)
 {
-    // The table is a copy of our own.
-    float* const at = static_cast<float*>(const_cast<void*>(values));
-    for (std::uint32_t i = 0; i < wordCount; ++i)
-        at[i] = std::bit_cast<float>(static_cast<std::int32_t>(at[i]));
+    std::uint32_t value;
+    memcpy(&value, desc.DefaultValue, sizeof value);
+    if (desc.RegisterSet == D3DXRS_FLOAT4)
+        value = static_cast<std::int32_t>(std::bit_cast<float>(value));
+    const std::int32_t state = Gfx::FindShaderConst(desc.Name);
+    if (state >= 0 && state < GfxRenderStateCount)
+        value = Gfx::TranslateStoredState(state, value);
+    memcpy(const_cast<void*>(desc.DefaultValue), &value, sizeof value);
 }
 
 struct Constant
@@ -94,8 +99,8 @@ void AddBinding(GfxShader* shader, D3DXHANDLE handle, const D3DXCONSTANT_DESC& d
     Constant constant;
     if (!StartsWith(desc.Name, "r_"))
         constant = Classify(shader->m_pOs->m_pConstants, handle, desc);
-    else if (desc.RegisterSet == D3DXRS_FLOAT4 && desc.DefaultValue)
-        ConvertToIntegers(desc.DefaultValue, GetDefaultWords(desc));
+    else if (desc.DefaultValue)
+        ConvertStateDefault(desc);
 
     const std::int32_t id = Gfx::RegisterShaderConst(desc.Name, constant.m_kind, constant.m_size, true);
     shader->m_bindings[shader->m_bindingCount++] = { id, constant.m_register, desc.DefaultValue };

@@ -110,11 +110,11 @@ TEST_F(GfxDeviceTest, ParametersReachBothShaders)
         Gfx::SetPixelShader(pixelShader);
         painter.Draw();
     };
-    // Default values hold from the next frame on, those of render states as whole numbers.
+    // Default values hold from the next frame on. Those of render states are Direct3D's, in whole numbers.
     RunFrame(
         [&]
         {
-            EXPECT_EQ(Gfx::GetState(r_cullMode), 1u);
+            EXPECT_EQ(Gfx::GetState(r_cullMode), GFX_CULL_NONE + 0u);
             Gfx::SetState(GFX_CULL_CCW, r_cullMode);
             draw();
         },
