@@ -62,7 +62,9 @@ void GfxMesh::Relocate(const DataMove& move)
         buffer.CreateOsBuffer();
     };
     moveBuffer(m_indices);
+    // The second one as well: after a device reset it is made again from its copy.
     moveBuffer(m_streams[0]);
+    moveBuffer(m_streams[1]);
 }
 
 int GfxMesh::SelectLOD(float distance) const
