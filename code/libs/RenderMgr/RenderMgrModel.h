@@ -28,10 +28,10 @@ struct RenderMgrModel
     float* m_pCameraDistSq;          // of each mesh
     bool m_cullByFrustum;
     bool m_allowForcedShaderLOD;
-    std::int32_t m_boundsCountdown; // the frames in which the boxes of rigid meshes are still calculated
-    std::int32_t m_culled;          // set by the drawing side when it was out of sight
-    std::uint8_t* m_pMeshVisible;   // one of the owner's for each mesh; null: all are drawn
-    bool m_visible;                 // both must be set
+    bool m_boxesOutdated[2];      // by frame parity; boxes of rigid meshes are calculated only then
+    std::int32_t m_culled;        // set by the drawing side when it was out of sight
+    std::uint8_t* m_pMeshVisible; // one of the owner's for each mesh; null: all are drawn
+    bool m_visible;               // both must be set
     bool m_updateEnabled;
     Box* m_pMeshBoxes[2]; // in the world, by frame parity, as the next
     Box m_box[2];

@@ -60,7 +60,6 @@ void RenderMgrModel::Init()
     m_world = MatrixIdentity;
     m_releaseCountdown = -1;
     m_cullByFrustum = m_allowForcedShaderLOD = m_visible = m_updateEnabled = true;
-    m_boundsCountdown = 2;
     m_culled = 1;
     SpPortalMgr::AddObject(&m_handle, -1, MatrixIdentity);
 }
@@ -109,7 +108,7 @@ void RenderMgrModel::AttachMeshSet(const GDBHandle& meshSet)
     m_pCameraDistSq =
         static_cast<float*>(MemMgr::Alloc(16, count * sizeof(float), "Model:MeshDistFromCameraSq", Heap));
     std::fill_n(m_pCameraDistSq, count, 0.0f);
-    m_boundsCountdown = 2;
+    m_boxesOutdated[0] = m_boxesOutdated[1] = true;
     ComputeBounds(0);
     ComputeBounds(1);
 
@@ -134,7 +133,7 @@ void RenderMgrModel::GetMeshData(const char** names) const
 void RenderMgrModel::SetTransform(const Matrix44& world)
 {
     if (world != m_world)
-        m_boundsCountdown = 2;
+        m_boxesOutdated[0] = m_boxesOutdated[1] = true;
     m_world = world;
     SpPortalMgr::UpdateObject(&m_handle, world);
 }
@@ -183,8 +182,8 @@ void RenderMgrModel::ComputeBounds(int parity)
     if (!m_pMeshBoxes[parity])
         return;
     if (m_pAnimObj || m_pMeshSet->m_proxyAnimCount > 0)
-        m_boundsCountdown = 2;
-    if (m_boundsCountdown <= 0)
+        m_boxesOutdated[0] = m_boxesOutdated[1] = true;
+    if (!m_boxesOutdated[parity])
         return;
 
     Vec3 low = { FLT_MAX, FLT_MAX, FLT_MAX };
@@ -208,7 +207,7 @@ void RenderMgrModel::ComputeBounds(int parity)
     }
     const Vec3 half = (high - low) * 0.5f;
     m_box[parity] = { low + half, half };
-    --m_boundsCountdown;
+    m_boxesOutdated[parity] = false;
 }
 
 void RenderMgrModel::ComputeCameraDistances(const Vec3& camera)

@@ -219,6 +219,26 @@ TEST_F(RenderResourcesDeviceTest, ModelsLastThroughTheirFrames)
     EXPECT_EQ(countModels(), 0);
 }
 
+TEST_F(RenderResourcesDeviceTest, BoxesOfBothFramesFollowAModelThatMovedOnce)
+{
+    MeshSetData set;
+    set.AddMesh().AddBox({ 0, 0, 0 }, { 1, 1, 1 }, set.AddMaterial(MakeUnlit("red")));
+    set.Write(m_pack, "crate");
+    StreamPack* const loaded = LoadPack(m_pack);
+    RenderMgrModel* const model = RenderMgr::CreateModel("crate");
+    model->SetMesh("crate");
+    model->SetTransform(MakeTranslation(10, 0, 0));
+    model->Update(0); // by its owner
+    model->Update(0); // with all others, in the same frame
+    ++frameCounter;
+    model->Update(0);
+    for (const Box& box : model->m_box)
+        EXPECT_EQ(box.m_centre.x, 10);
+    model->m_releaseCountdown = 1;
+    RenderMgr::FreeReleasedModels();
+    StreamMgr::Unload(loaded);
+}
+
 TEST_F(RenderResourcesDeviceTest, QualityDecidesWhatIsDrawn)
 {
     const struct
