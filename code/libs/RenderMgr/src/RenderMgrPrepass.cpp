@@ -21,6 +21,17 @@ void ForEachVolumeLight(RenderFrameData& frame, Draw draw)
         draw(light, GfxPreLight::DrawStrip, GfxPreLight::DrawStripVolumeDebug);
 }
 
+template<class Light>
+const Vec4& GetPosition(const Light& light)
+{
+    return light.m_position;
+}
+
+const Vec4& GetPosition(const StripLightValues& light)
+{
+    return light.m_centre;
+}
+
 void DrawLights(RenderFrameData& frame)
 {
     for (const DirLightValues& light : frame.m_lstDirLights)
@@ -129,7 +140,12 @@ void RenderMgrPrepass::DrawDebug(RenderFrameData& frame)
     {
         GfxPreLight::BeginVolumeDebug();
         ForEachVolumeLight(frame,
-                           [&](const auto& light, auto, auto drawVolume) {
+                           [&](const auto& light, auto, auto drawVolume)
+                           {
+                               const Vec4& position = GetPosition(light);
+                               Matrix44 place = MatrixIdentity;
+                               place.SetTranslation({ position.x, position.y, position.z });
+                               RenderPasses::GetDebugSet().DrawAxes(0.5f, &place);
                                drawVolume(light, frame.m_frustum, frame.m_camera.GetTranslation(),
                                           frame.m_settings.m_lodScales.x);
                            });
