@@ -362,13 +362,14 @@ void BindShaderParam(int index, const Param& param, bool registerNew)
     {
         const std::int32_t id =
             registerNew ? Gfx::RegisterShaderConst(name, GFX_PARAM_TEXTURE, 1) : Gfx::FindShaderConst(name);
-        GfxSamplerEntry& sampler = s_samplers[index];
+        GfxSamplerEntry sampler = {};
         GfxTexture::InitSamplerEntry(&sampler);
         if (param.m_pTexture->m_flags & (GFX_TEXTURE_CUBE | GFX_TEXTURE_VOLUME))
             std::fill(std::begin(sampler.m_sampler.m_address), std::end(sampler.m_sampler.m_address),
                       GFX_ADDRESS_CLAMP_TO_EDGE);
         sampler.m_pTexture = param.m_pTexture;
-        const Ptr32<GfxSamplerEntry> address = &sampler;
+        s_samplers[index] = sampler; // at once: a frame may be drawn with it now
+        const Ptr32<GfxSamplerEntry> address = &s_samplers[index];
         if (id != -1)
             Gfx::QueueGlobalParam(id, &address, 1);
         return;

@@ -193,8 +193,8 @@ void RenderMgr::FreeReleasedModels()
 void RenderResources::FindShadowNoiseTexture()
 {
     GDBHandle texture;
-    GameDB::Find(RESTYPE_TEXTURE, ShadowNoiseTexture, &texture);
-    RenderMgr::GetSettings().m_pShadowNoise = static_cast<GfxTexture*>(GameDB::GetData(&texture));
+    if (GameDB::Find(RESTYPE_TEXTURE, ShadowNoiseTexture, &texture))
+        RenderMgr::GetSettings().m_pShadowNoise = static_cast<GfxTexture*>(GameDB::GetData(&texture));
 }
 
 void RenderMgr::ApplyQualitySettings()
