@@ -25,12 +25,12 @@ with Session(sys.argv[1], "game") as session:
     def wait_for_end(game, what):
         session.check_equal((game.communicate(timeout=30)[0], game.returncode), ("", 0), what)
 
-    def find_save():
-        return next((session.prefix / "drive_c/users").glob("*/AppData/Local/Tarsiel/*/auto.sav"), None)
+    def find_user_file(name):
+        return next((session.prefix / "drive_c/users").glob(f"*/AppData/Local/Tarsiel/*/{name}"), None)
 
     def read_speaker_mode():
         """Of a save whose checksum is right, else None."""
-        save = find_save().read_bytes()
+        save = find_user_file("auto.sav").read_bytes()
         if zlib.adler32(save[4:]) != int.from_bytes(save[:4], "little"):
             return None
         settings = 828 + sum(int.from_bytes(save[at:at + 4], "little") for at in (12, 820))
@@ -38,6 +38,7 @@ with Session(sys.argv[1], "game") as session:
 
     # From the menu to the first location, the second one and back.
     game, menu = start()
+    session.check(find_user_file("config.txt") is not None, "the display mode is noted")
     session.picture("menu")
     session.check_equal(session.run("Thornmere.exe", cwd=data)[0], 245, "a second start ends at once")
     session.press("Return")
@@ -69,19 +70,24 @@ with Session(sys.argv[1], "game") as session:
     session.xdotool("keyup", "Return")
     session.check(read_speaker_mode() in (2, 0), "a save survives the end of the process")
 
-    # A damaged save is named, and stays until there is a new one.
-    save = bytearray(find_save().read_bytes())
-    save[2000] ^= 1
-    find_save().write_bytes(save)
-    game, message = start()
-    session.picture("damaged save")
-    session.check(message != menu, "a damaged save is reported")
-    session.check(session.press("Return") == menu, "the game goes on without it")
-
     # Closed during a long load, which cannot be broken off.
+    game, _ = start()
     session.run("SampleData.exe", ".", "100", cwd=data)
     session.press("Return")
     session.xdotool("keydown", "alt+F4")
     wait_for_end(game, "closing the window ends the game")
     session.xdotool("keyup", "alt+F4")
-    session.check(read_speaker_mode() is None, "the damaged save was not touched")
+    session.check(read_speaker_mode() in (2, 0), "the save is as good as before")
+
+    # A damaged save is named, and stays until there is a new one.
+    path = find_user_file("auto.sav")
+    save = bytearray(path.read_bytes())
+    save[2000] ^= 1
+    path.write_bytes(save)
+    game, message = start()
+    session.picture("damaged save")
+    session.check(message != menu, "a damaged save is reported")
+    session.check(session.press("Return") == menu, "the game goes on without it")
+    session.xdotool("keydown", "Escape")
+    wait_for_end(game, "the game ends well")
+    session.check(path.read_bytes() == save, "the damaged save was not touched")

@@ -8,7 +8,7 @@ public:
     static void Init(const wchar_t* path); // without a path nothing is read or written
     static void Shutdown();
 
-    static void Read(); // a missing file leaves everything at its default
+    static bool Read(); // false when there is no file yet; everything stays at its default then
     static bool Write();
 
     // False, and the outputs untouched, for a value that is absent or no such number.

@@ -62,16 +62,18 @@ void EngConfigMgr::Shutdown()
     s_values.Clear();
 }
 
-void EngConfigMgr::Read()
+bool EngConfigMgr::Read()
 {
     char* text = static_cast<char*>(MemMgr::AllocChecked(MaxFileSize + 1, "EngConfigParameters", HEAP_MAIN));
     std::size_t size = MaxFileSize;
-    if (ReadUserFile(s_path, text, &size) == FileReadResult::Read)
+    const FileReadResult result = ReadUserFile(s_path, text, &size);
+    if (result == FileReadResult::Read)
     {
         text[size] = '\0';
         Parse(text);
     }
     MemMgr::Free(text, HEAP_MAIN);
+    return result != FileReadResult::Missing;
 }
 
 bool EngConfigMgr::Write()

@@ -405,6 +405,7 @@ void Game::ReturnToFrontEnd()
     }
     else
         QuitToFrontEnd("FE_MM_SCN", false);
+    g_frontEndFlow.m_returnToExtras = false;
     g_game.m_finished = true;
 }
 

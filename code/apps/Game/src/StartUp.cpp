@@ -164,13 +164,14 @@ constexpr const char* GameEvents[] = {
     "ClutterDeleteAndRepairNav",
 };
 
-void ReadEngineConfiguration()
+bool ReadEngineConfiguration()
 {
     wchar_t folder[MaxSavePath] = L"";
     wchar_t path[MaxSavePath] = L"";
     EngConfigMgr::Init(SaveMgr::MakeSavePath(L"config.txt", folder, path) ? path : L"");
-    EngConfigMgr::Read();
+    const bool isThere = EngConfigMgr::Read();
     EngConfigMgr::NormaliseQuality();
+    return isThere;
 }
 
 void ReadProcessorSpeed()
@@ -228,8 +229,10 @@ void MainInit()
     GameLoad::Init();
     PauseRequests::Init();
 
-    ReadEngineConfiguration(); // the device wants its resolution
+    const bool isConfigured = ReadEngineConfiguration(); // the device wants its resolution
     Gfx::Init();
+    if (!isConfigured)
+        EngConfigMgr::Write(); // with the display mode that was found
     g_realTimeClock.Init();
 
     GameDB::Init();
