@@ -84,6 +84,9 @@ private:
     std::int16_t m_controlId = 0;
 };
 
+// The program's log: the status lines of all Internet transports. They show once it has an edit control.
+extern TextDisplayer g_log;
+
 // Writes UTF-16 code units to a file, without a byte-order mark, and flushes after each text.
 class FileDisplayer : public Displayer
 {

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+TextDisplayer g_log;
+
 void Displayer::Write(const wchar_t* text, std::size_t length, bool lineEnd)
 {
     if (!m_enabled)

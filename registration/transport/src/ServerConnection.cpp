@@ -18,6 +18,7 @@ void ServerConnection::ShowStatusText(const wchar_t* defaultText, int index)
 
 void ServerConnection::ShowStatus(const std::wstring& text)
 {
+    g_log.WriteString(text, true);
     if (m_pDisplayer)
         m_pDisplayer->WriteString(text, true);
 }
