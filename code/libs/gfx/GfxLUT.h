@@ -46,7 +46,8 @@ class GfxLUT
 public:
     static void Init();
     static void Term();
-    // The brightness is added to the whole image.
+    // The brightness is added to the whole image, also when the rest is off.
+    static bool IsVisible(const GfxLUTSettings& settings, float brightness);
     static GfxTexture* Render(const GfxLUTSettings& settings, const GfxLUTState& state, float now,
                               float brightness, GfxTexture* input, std::int32_t output);
 

@@ -19,6 +19,12 @@ bool ReadsImage(int effect)
            effect != RenderMgrPostProcess::FRONT_END_EFFECTS;
 }
 
+// What colour grading adds to the image, unless bloom makes it brighter anyway.
+float GetGradingBrightness(const RenderFrameData& frame)
+{
+    return frame.m_settings.m_bloom.m_enabled ? 0 : frame.m_screen.m_brightness;
+}
+
 float GetSeconds(const RenderFrameData& frame)
 {
     return static_cast<float>(frame.m_unscaledTime * 0.000001);
@@ -31,7 +37,8 @@ void GetEnabled(const RenderFrameData& frame, bool enabled[RenderMgrPostProcess:
     enabled[RenderMgrPostProcess::DEPTH_OF_FIELD] =
         GfxDOF::IsVisible(settings.m_dof, frame.m_screen.m_lut.GetScreenBlur(GetSeconds(frame)));
     enabled[RenderMgrPostProcess::MOTION_BLUR] = frame.m_screen.m_motionBlur.m_enabled;
-    enabled[RenderMgrPostProcess::COLOUR_GRADING] = settings.m_lut.m_enabled;
+    enabled[RenderMgrPostProcess::COLOUR_GRADING] =
+        GfxLUT::IsVisible(settings.m_lut, GetGradingBrightness(frame));
     enabled[RenderMgrPostProcess::BLOOM] = settings.m_bloom.m_enabled;
     enabled[RenderMgrPostProcess::LENS_FLARES] = settings.m_lensFlares;
     enabled[RenderMgrPostProcess::FILM_GRAIN] = frame.m_screen.m_filmGrain.m_enabled;
@@ -157,9 +164,8 @@ GfxTexture* RenderMgrPostProcess::Render(const RenderFrameData& frame, GfxTextur
     }
     {
         const GfxPerfScope event("LUT");
-        // Bloom, which comes after it, makes the whole image brighter as well.
-        const float brightness = settings.m_bloom.m_enabled ? 0 : screen.m_brightness;
-        image = GfxLUT::Render(settings.m_lut, screen.m_lut, now, brightness, image, targets[COLOUR_GRADING]);
+        image = GfxLUT::Render(settings.m_lut, screen.m_lut, now, GetGradingBrightness(frame), image,
+                               targets[COLOUR_GRADING]);
     }
     {
         const GfxPerfScope event("Bloom");

@@ -96,15 +96,27 @@ void GfxLUT::Term()
     GfxShader::Destroy(s_shader);
 }
 
+bool GfxLUT::IsVisible(const GfxLUTSettings& settings, float brightness)
+{
+    return settings.m_enabled || brightness != 0;
+}
+
 GfxTexture* GfxLUT::Render(const GfxLUTSettings& settings, const GfxLUTState& state, float now,
                            float brightness, GfxTexture* input, std::int32_t output)
 {
-    if (!settings.m_enabled)
+    if (!IsVisible(settings, brightness))
         return input;
-    const Blend blend = ChooseTables(settings, state);
-    const float greyness = std::lerp(settings.m_lowHealth, 2.0f, settings.m_blend);
+    Blend blend;
+    float greyness = 0;
+    float menuLook = 0;
+    if (settings.m_enabled)
+    {
+        blend = ChooseTables(settings, state);
+        greyness = std::lerp(settings.m_lowHealth, 2.0f, settings.m_blend);
+        menuLook = state.GetScreenBlur(now);
+    }
     Gfx::SetConst(s_params, Vec4{ 0, greyness, blend.m_share, blend.m_strength });
-    Gfx::SetConst(s_params2, Vec4{ state.GetScreenBlur(now), 1.7f, -0.1f, brightness });
+    Gfx::SetConst(s_params2, Vec4{ menuLook, 1.7f, -0.1f, brightness });
     for (int i = 0; i < 2; ++i)
         GfxPostProcess::SetTexture(&s_tables[i], blend.m_pTables[i]);
     GfxPostProcess::SetTexture(&s_fullscreen, input);
