@@ -5,8 +5,8 @@
 
 #include "gfx/Gfx.h"
 #include "gfx/GfxPostProcess.h"
-#include "gfx/GfxShader.h"
 #include "gfx/GfxScopes.h"
+#include "gfx/GfxShader.h"
 #include "gfx/GfxUtils.h"
 #include "gfx/shaders/HDR.h"
 
@@ -23,11 +23,14 @@ struct Bucket
     float m_lower; // luminance
     float m_upper;
     DWORD m_pixelCount;
+    float m_scalar; // that the counted image was drawn with
     std::int32_t m_query;
     bool m_issued;
+    float m_issuedScalar;
 };
 Bucket s_buckets[BucketCount];
 int s_measured = -1; // the last bucket
+int s_framesToWait;
 float s_adaptedScalar = 1;
 float s_scalar = 1;
 
@@ -88,6 +91,7 @@ void MeasureBucket(Bucket& bucket, GfxTexture* scene)
     if (query)
         query->Issue(D3DISSUE_END);
     bucket.m_issued = query != nullptr;
+    bucket.m_issuedScalar = s_scalar;
 }
 
 void Measure(GfxTexture* scene)
@@ -104,7 +108,10 @@ void Measure(GfxTexture* scene)
         return;
     DWORD count;
     if (query->GetData(&count, sizeof count, 0) == S_OK)
+    {
         next.m_pixelCount = count;
+        next.m_scalar = next.m_issuedScalar;
+    }
     next.m_issued = false;
 }
 
@@ -124,12 +131,25 @@ float GetLuminanceAtPercent(float percent)
 
 float Adapt(const GfxHDRSettings& settings, float seconds)
 {
+    // A black screen, as before a location appears, tells nothing of the brightness to come. Nor do the first
+    // counts after it, until all buckets tell of the same scene.
+    if (GetLuminanceAtPercent(settings.m_percentA) < s_buckets[0].m_upper)
+        s_framesToWait = BucketCount;
+    if (s_framesToWait > 0)
+    {
+        --s_framesToWait;
+        return s_adaptedScalar;
+    }
     const auto getFactor = [](float luminance, float percent)
     { return luminance / std::max(GetLuminanceAtPercent(percent), 0.0001f); };
     const float factor = std::max(getFactor(settings.m_luminanceA, settings.m_percentA),
                                   getFactor(settings.m_luminanceB, settings.m_percentB));
+    // The counts are those of earlier frames: to apply the factor to the present scalar would overshoot.
+    float countedScalar = 0;
+    for (const Bucket& bucket : s_buckets)
+        countedScalar += bucket.m_scalar / BucketCount;
     const float target =
-        std::max(settings.m_minScalar, std::min(settings.m_maxScalar, s_adaptedScalar * factor));
+        std::max(settings.m_minScalar, std::min(settings.m_maxScalar, countedScalar * factor));
     const float kept = std::pow(settings.m_adaptationSpeed, settings.m_adaptationConstant * seconds);
     s_adaptedScalar = std::lerp(target, s_adaptedScalar, kept);
     return s_adaptedScalar;
@@ -141,7 +161,7 @@ void GfxHDR::Init()
     for (int i = 0; i < BucketCount; ++i)
     {
         const auto getBound = [](int step) { return std::pow(static_cast<float>(step) / BucketCount, 1.5f); };
-        s_buckets[i] = { getBound(i), getBound(i + 1), 1, Gfx::CreateOcclusionQuery(), false };
+        s_buckets[i] = { getBound(i), getBound(i + 1), 1, 1, Gfx::CreateOcclusionQuery(), false, 1 };
     }
     s_shader = GfxShader::Create(Shaders::LuminanceRangePS, GFX_SHADER_PIXEL);
     s_ring.Init("GfxHDR", 5, GFX_PRIM_TRIANGLESTRIP, 4, 4);
@@ -162,12 +182,9 @@ void GfxHDR::Term()
 
 void GfxHDR::Render(const GfxHDRSettings& settings, GfxTexture* scene, float seconds)
 {
-    s_scalar = 1;
     if (settings.m_enabled)
-    {
         Measure(scene);
-        s_scalar = Adapt(settings, seconds);
-    }
+    s_scalar = settings.m_enabled ? Adapt(settings, seconds) : 1;
     Gfx::SetConst(s_tonemapScalar, &s_scalar);
     Gfx::ForgetShaderSelection();
 }
