@@ -65,33 +65,47 @@ protected:
         target->Release();
     }
 
-    // The current target, row after row, in colours (RGB).
-    static std::vector<std::uint32_t> ReadImage()
+    // The current target, or a part of it, row after row, in colours (RGB).
+    static std::vector<std::uint32_t> ReadImage(const RECT* part = nullptr)
     {
+        IDirect3DDevice9* const device = Gfx::GetDevice();
         IDirect3DSurface9* target;
+        IDirect3DSurface9* image;
         IDirect3DSurface9* copy;
         D3DSURFACE_DESC desc;
-        Gfx::GetDevice()->GetRenderTarget(0, &target);
+        device->GetRenderTarget(0, &target);
         target->GetDesc(&desc);
-        Gfx::GetDevice()->CreateOffscreenPlainSurface(desc.Width, desc.Height, desc.Format, D3DPOOL_SYSTEMMEM,
-                                                      &copy, nullptr);
-        Gfx::GetDevice()->GetRenderTargetData(target, copy);
+        if (part)
+        {
+            desc.Width = part->right - part->left;
+            desc.Height = part->bottom - part->top;
+        }
+        device->CreateRenderTarget(desc.Width, desc.Height, desc.Format, D3DMULTISAMPLE_NONE, 0, FALSE,
+                                   &image, nullptr);
+        device->StretchRect(target, part, image, nullptr, D3DTEXF_NONE);
+        device->CreateOffscreenPlainSurface(desc.Width, desc.Height, desc.Format, D3DPOOL_SYSTEMMEM, &copy,
+                                            nullptr);
+        device->GetRenderTargetData(image, copy);
+        image->Release();
         D3DLOCKED_RECT rect;
         copy->LockRect(&rect, nullptr, D3DLOCK_READONLY);
-        std::vector<std::uint32_t> image;
+        std::vector<std::uint32_t> pixels;
         for (UINT y = 0; y < desc.Height; ++y)
         {
             const auto* const row =
                 reinterpret_cast<std::uint32_t*>(static_cast<char*>(rect.pBits) + y * rect.Pitch);
-            std::transform(row, row + desc.Width, std::back_inserter(image),
+            std::transform(row, row + desc.Width, std::back_inserter(pixels),
                            [](std::uint32_t pixel) { return pixel & 0xFFFFFF; });
         }
         copy->UnlockRect();
         copy->Release();
         target->Release();
-        return image;
+        return pixels;
     }
 
-    // Of the current target, which has the size of the screen.
-    static std::uint32_t ReadPixel(int x, int y) { return ReadImage()[y * Gfx::GetBackBufferWidth() + x]; }
+    static std::uint32_t ReadPixel(int x, int y)
+    {
+        const RECT pixel = { x, y, x + 1, y + 1 };
+        return ReadImage(&pixel)[0];
+    }
 };
