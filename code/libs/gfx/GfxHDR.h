@@ -22,7 +22,7 @@ class GfxHDR
 public:
     static void Init();
     static void Term();
-    // The scene must have the size of the back buffer.
+    // The scene has the size of the back buffer; null, while there is nothing to see, leaves the exposure.
     static void Render(const GfxHDRSettings& settings, GfxTexture* scene, float seconds);
     // Of the last Render; 1 when adaptation was off.
     static float GetTonemapScalar();

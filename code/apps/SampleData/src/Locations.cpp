@@ -2,8 +2,11 @@
 
 #include "SampleData/LevelData.h"
 #include "SampleData/PackWriter.h"
+#include "SampleData/Picture.h"
 #include "SampleData/Surfaces.h"
 #include "SampleData/Things.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -24,13 +27,38 @@ void AddRoom(PackWriter& pack, LevelData& level, float width, float depth)
 constexpr char Noon[] = "g_keyLightDir float3 0.45 0.8 -0.4 "
                         "g_keyLightColour float4 0.9 0.85 0.75 1 "
                         "g_ClearColor float4 0.44 0.56 0.69 1 "
-                        "g_envScale float 1 ";
+                        "g_envScale float 1 "
+                        "HDR_luminance_A float 0.85 ";
 constexpr char Evening[] = "g_keyLightDir float3 -0.7 0.4 -0.3 "
                            "g_keyLightColour float4 0.8 0.45 0.25 1 "
                            "g_IBLColour float4 0.5 0.55 0.8 1 "
                            "g_ClearColor float4 0.35 0.25 0.3 1 "
                            "g_envScale float 0.5 "
-                           "BLOOM_enable bool 1 ";
+                           "BLOOM_enable bool 1 "
+                           "LUT_enable bool 1 "
+                           "LUT_strength float 0.7 "
+                           "g_t_LUT0 tex evening ";
+
+// Warm where it is bright, blue in the shadows.
+void AddEveningLook(PackWriter& pack)
+{
+    constexpr int Size = 32;
+    std::vector<Picture> layers;
+    for (int blue = 0; blue < Size; ++blue)
+        layers.emplace_back(Size, Size,
+                            [blue](int red, int green)
+                            {
+                                const int brightness = (3 * red + 6 * green + blue) / 10;
+                                const auto turn = [&](int value, int dark, int bright)
+                                {
+                                    const int tint = dark + (bright - dark) * brightness / Size;
+                                    return std::clamp((value * 8 + tint) * 255 / (8 * (Size - 1)), 0, 255);
+                                };
+                                return 0xFF000000u | turn(red, -8, 24) << 16 | turn(green, 0, 8) << 8 |
+                                       turn(blue, 24, -24);
+                            });
+    AddVolumeTexture(pack, "evening", layers);
+}
 
 void AddMission(PackWriter& pack, const std::string& name, const Vec3& start)
 {
@@ -66,6 +94,7 @@ void AddCourtyard(PackWriter& pack)
 {
     LevelData level;
     AddSurfaces(pack);
+    AddEveningLook(pack);
     AddDaylight(pack, level, Evening);
     AddRoom(pack, level, 24, 24);
     AddProp(pack, level, "Well", "tiles", { 2, 1, 2 }, { 0, 0, 0 }, 45);

@@ -150,7 +150,8 @@ GfxTexture* RenderMgrPostProcess::Render(const RenderFrameData& frame, GfxTextur
     GfxTexture* image = input;
     {
         const GfxPerfScope event("HDR");
-        GfxHDR::Render(settings.m_hdr, image, static_cast<float>((frame.m_gameTime - s_lastTime) * 0.000001));
+        GfxHDR::Render(settings.m_hdr, frame.m_lstMeshes.IsEmpty() ? nullptr : image,
+                       static_cast<float>((frame.m_gameTime - s_lastTime) * 0.000001));
         s_lastTime = frame.m_gameTime;
     }
     {

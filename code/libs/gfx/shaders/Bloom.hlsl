@@ -34,8 +34,9 @@ sampler2D t_mip3;
 float4 BloomCompositePS(VertexOut input) : COLOR0
 {
     float4 colour = tex2D(t_fullscreen, input.uv);
-    colour.rgb += tex2D(t_mip1, input.uv).rgb * g_bloomMipTint[0].rgb;
-    colour.rgb += tex2D(t_mip2, input.uv).rgb * g_bloomMipTint[1].rgb;
-    colour.rgb += tex2D(t_mip3, input.uv).rgb * g_bloomMipTint[2].rgb;
+    float3 glow = tex2D(t_mip1, input.uv).rgb * g_bloomMipTint[0].rgb + tex2D(t_mip2, input.uv).rgb * g_bloomMipTint[1].rgb
+        + tex2D(t_mip3, input.uv).rgb * g_bloomMipTint[2].rgb;
+    // Bright parts take less of it, so that they keep their shapes.
+    colour.rgb += saturate(glow) * (1 - colour.rgb);
     return float4(colour.rgb + g_tintBrightness.w, colour.a);
 }

@@ -30,7 +30,7 @@ struct Bucket
 };
 Bucket s_buckets[BucketCount];
 int s_measured = -1; // the last bucket
-int s_framesToWait;
+int s_framesToWait;  // until all buckets tell of the scene that is seen now
 float s_adaptedScalar = 1;
 float s_scalar = 1;
 
@@ -129,17 +129,8 @@ float GetLuminanceAtPercent(float percent)
     return std::lerp(bucket->m_upper, bucket->m_lower, static_cast<float>(share));
 }
 
-float Adapt(const GfxHDRSettings& settings, float seconds)
+void Adapt(const GfxHDRSettings& settings, float seconds)
 {
-    // A black screen, as before a location appears, tells nothing of the brightness to come. Nor do the first
-    // counts after it, until all buckets tell of the same scene.
-    if (GetLuminanceAtPercent(settings.m_percentA) < s_buckets[0].m_upper)
-        s_framesToWait = BucketCount;
-    if (s_framesToWait > 0)
-    {
-        --s_framesToWait;
-        return s_adaptedScalar;
-    }
     const auto getFactor = [](float luminance, float percent)
     { return luminance / std::max(GetLuminanceAtPercent(percent), 0.0001f); };
     const float factor = std::max(getFactor(settings.m_luminanceA, settings.m_percentA),
@@ -152,7 +143,6 @@ float Adapt(const GfxHDRSettings& settings, float seconds)
         std::max(settings.m_minScalar, std::min(settings.m_maxScalar, countedScalar * factor));
     const float kept = std::pow(settings.m_adaptationSpeed, settings.m_adaptationConstant * seconds);
     s_adaptedScalar = std::lerp(target, s_adaptedScalar, kept);
-    return s_adaptedScalar;
 }
 }
 
@@ -182,9 +172,17 @@ void GfxHDR::Term()
 
 void GfxHDR::Render(const GfxHDRSettings& settings, GfxTexture* scene, float seconds)
 {
-    if (settings.m_enabled)
+    if (!scene)
+        s_framesToWait = 2 * BucketCount;
+    else if (settings.m_enabled)
+    {
         Measure(scene);
-    s_scalar = settings.m_enabled ? Adapt(settings, seconds) : 1;
+        if (s_framesToWait > 0)
+            --s_framesToWait;
+        else
+            Adapt(settings, seconds);
+    }
+    s_scalar = settings.m_enabled ? s_adaptedScalar : 1;
     Gfx::SetConst(s_tonemapScalar, &s_scalar);
     Gfx::ForgetShaderSelection();
 }

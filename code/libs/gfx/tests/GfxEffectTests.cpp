@@ -338,7 +338,7 @@ TEST_F(GfxEffectDeviceTest, ExposureAdaptsToTheBrightnessOfTheScene)
             Fill(RT_SCENE, 0xFF000000);
             Fill(RT_SCENE, 0xFF404040, { 0, 0, 320, 720 });
             GfxHDRSettings settings = { .m_minScalar = 0.01f, .m_maxScalar = 100 };
-            for (int i = 0; i < 40; ++i)
+            for (int i = 0; i < 34; ++i)
             {
                 GfxHDR::Render(settings, GetTarget(RT_SCENE), 0);
                 EXPECT_EQ(GfxHDR::GetTonemapScalar(), 1);
@@ -354,15 +354,9 @@ TEST_F(GfxEffectDeviceTest, ExposureAdaptsToTheBrightnessOfTheScene)
             EXPECT_NEAR(adapt(), 0.03f / 0.0104f, 0.02f);
             settings.m_maxScalar = 2;
             EXPECT_EQ(adapt(), 2);
-            // Black changes nothing.
-            Fill(RT_SCENE, 0xFF000000);
-            for (int i = 0; i < 40; ++i)
-            {
-                GfxHDR::Render(settings, GetTarget(RT_SCENE), 0);
-                if (i % 10 == 0)
-                    Read(RT_SCENE, 0, 0);
-            }
+            // Without a scene, and for as long as its counts may be in use, nothing changes.
             settings.m_maxScalar = 100;
+            GfxHDR::Render(settings, nullptr, 1000);
             EXPECT_EQ(adapt(), 2);
             settings.m_enabled = false;
             EXPECT_EQ(adapt(), 1);
