@@ -24,8 +24,8 @@ bool StartAppDeleter()
         return false;
     HANDLE file = INVALID_HANDLE_VALUE; // which goes with the last one who uses it
     if (WriteWholeFile(path, { reinterpret_cast<const char*>(deleter.data()), deleter.size() }))
-        file = CreateFileW(path, 0, FILE_SHARE_READ, nullptr, OPEN_EXISTING, FILE_FLAG_DELETE_ON_CLOSE,
-                           nullptr);
+        file =
+            CreateFileW(path, 0, FILE_SHARE_READ, nullptr, OPEN_EXISTING, FILE_FLAG_DELETE_ON_CLOSE, nullptr);
     if (file == INVALID_HANDLE_VALUE)
     {
         DeleteFileW(path);
