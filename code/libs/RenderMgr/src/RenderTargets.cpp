@@ -109,6 +109,14 @@ void ReadMultisampling()
         s_sampleQuality = levels - 1;
 }
 
+void ReleaseSlot(int index)
+{
+    s_records[index] = {};
+    ReleaseAndClear(s_slots[index].m_pColour);
+    ReleaseAndClear(s_slots[index].m_pDepth);
+    ReleaseAndClear(s_slots[index].m_pTexture);
+}
+
 void CreateSlot(int index)
 {
     IDirect3DDevice9* const device = Gfx::GetDevice();
@@ -116,6 +124,7 @@ void CreateSlot(int index)
     Slot& slot = s_slots[index];
     if (slot.m_pColour)
         return;
+    ReleaseSlot(index); // a surface may have been refused last time, after its texture was made
     const std::uint32_t width =
         desc.m_width ? desc.m_width : std::max(Gfx::GetBackBufferWidth() >> desc.m_divisions, 1u);
     const std::uint32_t height =
@@ -151,14 +160,6 @@ void CreateSlot(int index)
     record.m_width = width;
     record.m_height = height;
     record.m_pOs = slot.m_pTexture;
-}
-
-void ReleaseSlot(int index)
-{
-    s_records[index] = {};
-    ReleaseAndClear(s_slots[index].m_pColour);
-    ReleaseAndClear(s_slots[index].m_pDepth);
-    ReleaseAndClear(s_slots[index].m_pTexture);
 }
 
 void UpdateOptionalTargets()
