@@ -8,6 +8,7 @@
 #include <cwchar>
 #include <map>
 #include <regex>
+#include <set>
 #include <windows.h>
 
 namespace
@@ -43,11 +44,19 @@ public:
     bool ExecuteSelf(Attachable& source, unsigned) override
     {
         auto* wizard = dynamic_cast<RegWind*>(GetRoot(dynamic_cast<GVWind*>(&source)));
-        return !wizard || Execute(*wizard);
+        // Fields that follow each other would change for ever.
+        if (!wizard || !m_running.insert(&source).second)
+            return true;
+        const bool isAllowed = Execute(*wizard);
+        m_running.erase(&source);
+        return isAllowed;
     }
 
 protected:
     virtual bool Execute(RegWind& wizard) = 0;
+
+private:
+    std::set<const Attachable*> m_running; // the sources whose events it is at work on
 };
 
 class AgeCalculator : public WizardAttachment
@@ -192,7 +201,8 @@ protected:
     {
         if (m_test.Evaluate(wizard))
             return true;
-        MessageBoxW(nullptr, m_message.c_str(), m_caption.c_str(), MB_ICONERROR);
+        // The page must not go while it is being checked.
+        MessageBoxW(nullptr, m_message.c_str(), m_caption.c_str(), MB_ICONERROR | MB_TASKMODAL | MB_TOPMOST);
         return false;
     }
 

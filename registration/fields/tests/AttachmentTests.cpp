@@ -152,6 +152,19 @@ TEST_F(Attachments, SwapAListAndKeepTheChoice)
     EXPECT_EQ(languages.GetText(), L"Deutsch");
 }
 
+// A script may let two fields follow each other.
+TEST_F(Attachments, DoNotReactToThemselves)
+{
+    Define(L"There SetFieldWithTest NEMA 1 EQ 1 <CTRY> _");
+    Define(L"Back SetFieldWithTest CTRY 1 EQ 1 <NEMA> _");
+    m_wizard.FindByTag("CTRY")->Attach(FindAttachment(L"There"), WindowEvent::Changed);
+    m_wizard.FindByTag("NEMA")->Attach(FindAttachment(L"Back"), WindowEvent::Changed);
+    m_wizard.FindByTag("CTRY")->SetTextAndRedraw(L"US");
+    EXPECT_EQ(GetText("NEMA"), L"US");
+    m_wizard.FindByTag("NEMA")->SetTextAndRedraw(L"CA");
+    EXPECT_EQ(GetText("CTRY"), L"CA");
+}
+
 TEST_F(Attachments, FirstVetoEndsAnEvent)
 {
     Define(L"EmailCheck Validate EMAL EQ \"<CMAL>\" Confirm \"Not the same.\"");
