@@ -78,7 +78,6 @@ public:
 
 protected:
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
-    std::optional<LRESULT> OnReflected(UINT message, WPARAM wParam, LPARAM lParam) override;
 };
 
 // CLEARBUTTON: an invisible place that can be clicked.

@@ -7,6 +7,7 @@
 #include "registration/wizard/RegWind.h"
 
 #include <algorithm>
+#include <windowsx.h>
 
 ButtonOperands::ButtonOperands(GVStrStream& stream)
     : m_tag(ReadScriptTag(stream)), m_rectangle(ScaleToDisplay(ReadRect(stream)))
@@ -190,6 +191,13 @@ int GVToggleButton::SetState(int state)
 
 LRESULT GVToggleButton::OnMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
+    // BN_CLICKED would not do: the button passes the focus on, and so Windows takes back its being pushed.
+    RECT area = {};
+    const POINT point = { GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam) };
+    if (message == WM_LBUTTONUP && GetClientRect(Handle(), &area) && PtInRect(&area, point) &&
+        !(m_state && (GetFlags() & StaysDown)))
+        SetState(!m_state);
+
     const LRESULT result = BitmapButton::OnMessage(message, wParam, lParam);
     // Once Windows has dealt with a click it shows every button released.
     if (message == WM_LBUTTONUP)
@@ -197,15 +205,6 @@ LRESULT GVToggleButton::OnMessage(UINT message, WPARAM wParam, LPARAM lParam)
     if (message == WM_SETFOCUS)
         Broadcast(Notification::FocusBehind, 0);
     return result;
-}
-
-std::optional<LRESULT> GVToggleButton::OnReflected(UINT message, WPARAM wParam, LPARAM lParam)
-{
-    if (message != WM_COMMAND || HIWORD(wParam) != BN_CLICKED)
-        return BitmapButton::OnReflected(message, wParam, lParam);
-    if (!(GetFlags() & StaysDown) || !m_state)
-        SetState(!m_state);
-    return 0;
 }
 
 GVClearButton::GVClearButton(const ButtonOperands& operands, GVWind& parent)
@@ -227,7 +226,7 @@ LRESULT GVClearButton::OnMessage(UINT message, WPARAM wParam, LPARAM lParam)
         SendCommand();
         return 0;
     case WM_KEYDOWN:
-        if (wParam != VK_SPACE)
+        if (wParam != VK_SPACE || (HIWORD(lParam) & KF_REPEAT))
             break;
         SendCommand();
         return 0;

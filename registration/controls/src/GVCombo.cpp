@@ -155,7 +155,8 @@ void GVCombo::WidenList()
 LRESULT GVCombo::OnMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
     const LRESULT result = ComboBox::OnMessage(message, wParam, lParam);
-    if (message == WM_CTLCOLORLISTBOX)
+    // The list has Windows' own background, which may be black where the user needs high contrast.
+    if (message == WM_CTLCOLORLISTBOX && !DisplaySettings::Instance().m_isHighContrast)
         SetTextColor(reinterpret_cast<HDC>(wParam), GetColour());
     return result;
 }

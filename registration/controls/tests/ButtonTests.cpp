@@ -45,6 +45,23 @@ TEST_F(GVControls, CheckBoxHasItsValueWhileChecked)
     }
 }
 
+TEST_F(GVControls, ToggleButtonHearsEveryClick)
+{
+    auto* free = Make<GVToggleButton>(L"FREE 0 0 50 20 5 0 0 TOP Free", m_page);
+    auto* fixed = Make<GVToggleButton>(L"FIXD 0 0 50 20 6 0 1 TOP Fixed", m_page);
+    for (const GVToggleButton* button : { free, fixed })
+    {
+        Click(*button);
+        EXPECT_EQ(button->GetState(), 1);
+        SendMessageW(button->Handle(), WM_LBUTTONDBLCLK, 0, 0); // a quick second click
+        SendMessageW(button->Handle(), WM_LBUTTONUP, 0, 0);
+    }
+    EXPECT_EQ(free->GetState(), 0);
+    EXPECT_FALSE(free->IsPushed());
+    EXPECT_EQ(fixed->GetState(), 1);
+    EXPECT_TRUE(fixed->IsPushed());
+}
+
 TEST_F(GVControls, PopupOffersTextsForValues)
 {
     GVStringList years(L"Year");
