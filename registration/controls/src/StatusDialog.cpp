@@ -20,6 +20,7 @@ StatusDialog::StatusDialog(HWND owner) : m_owner(owner)
     m_statusText.SetDelay(5); // time enough to read each line
     EnableWindow(owner, FALSE);
     ShowWindow(Handle(), SW_SHOW);
+    RedrawWindow(Handle(), nullptr, nullptr, RDW_UPDATENOW | RDW_ALLCHILDREN); // the first line may wait
     Backgrounder::SetTick([this] { AnimateIcon(); });
 }
 
@@ -42,6 +43,10 @@ bool StatusDialog::OnCommand(int id, int notification)
     if (id != IDCANCEL || notification != BN_CLICKED)
         return Dialog::OnCommand(id, notification);
     g_isCancelled = true;
+    const std::int16_t delay = m_statusText.SetDelay(0);
+    m_statusText.WriteString(StringTableMgr::GetText(L"Cancelled.", 1, "STAT"), true);
+    m_statusText.SetDelay(delay);
+    m_statusText.WriteText(L"", true); // once that could be read
     Close();
     return true;
 }

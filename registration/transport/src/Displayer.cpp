@@ -12,7 +12,8 @@ void Displayer::Write(const wchar_t* text, std::size_t length, bool lineEnd)
     {
         const ULONGLONG due = m_lastWrite + m_delay * 100;
         for (ULONGLONG now = GetTickCount64(); now < due; now = GetTickCount64())
-            Sleep(static_cast<DWORD>(due - now));
+            // A plain Sleep may keep what has been drawn from the screen.
+            MsgWaitForMultipleObjects(0, nullptr, FALSE, static_cast<DWORD>(due - now), 0);
     }
     if (m_replaceMode)
         Clear();
