@@ -17,8 +17,8 @@ bool IsReminderDue();
 // the page script says.
 void SetVersionHeaders(FieldList& headers);
 
-// The unique registration id, by which the maker's web pages recognise a registration. All three settings
-// come from the page script; without them there is no id.
+// The unique registration id, by which the maker's web pages recognise a registration. The page script sets
+// it up; else there is none.
 struct FieldCode
 {
     std::wstring m_tags; // the fields it is made of, separated by blanks

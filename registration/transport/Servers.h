@@ -3,7 +3,8 @@
 #include <string>
 #include <string_view>
 
-// Addresses of the maker's servers. The file "Joinwell.ini" beside the program can name others:
+// Addresses of the maker's servers, and what they expect. The file "Joinwell.ini" beside the program can name
+// others:
 //   [Servers]
 //   Redirect=https://host/file.rpc      a file that holds the address of the registration server
 //   Registration=https://host/xmlrpc    the registration server when there is no such file
@@ -12,6 +13,7 @@
 //   Mailbox=name@host                   takes registrations by e-mail
 //   Telephone=number                    takes registrations by modem
 //   DirectTelephone=number              the same without the network in between
+//   IdKey=letters                       what the web pages read registration ids with (RegStatus.h)
 struct Servers
 {
     std::wstring m_redirect;
@@ -21,6 +23,7 @@ struct Servers
     std::wstring m_mailbox;
     std::wstring m_telephone;
     std::wstring m_directTelephone;
+    std::wstring m_idKey;
 };
 
 // Read at the first call.

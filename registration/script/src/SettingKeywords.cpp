@@ -1,5 +1,6 @@
 #include "registration/script/src/Keywords.h"
 
+#include "registration/transport/Servers.h"
 #include "registration/wizard/RegWind.h"
 
 namespace
@@ -63,8 +64,11 @@ void SetStartPages(GVStrStream& stream, RegWind& wizard)
 
 void SetFieldCodeTags(GVStrStream& stream, RegWind& wizard)
 {
-    wizard.m_settings.m_fieldCode.m_count = stream.ReadNumber();
-    wizard.m_settings.m_fieldCode.m_tags = ReadScriptRest(stream);
+    FieldCode& code = wizard.m_settings.m_fieldCode;
+    code.m_count = stream.ReadNumber();
+    code.m_tags = ReadScriptRest(stream);
+    if (code.m_key.empty()) // the script may have another
+        code.m_key = GetServers().m_idKey;
 }
 
 // A character that says nothing stands before the name.

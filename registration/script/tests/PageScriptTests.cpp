@@ -192,7 +192,7 @@ TEST_F(PageScripts, SettingsReachTheWizard)
         L">RPCREDIRECTLOC  https://localhost/a b.rpc\n"
         L">BACKUPREGMETHOD ;EMR\n>SETMAIL XN me@localhost\n>SETPHONES 1-800 +1-900\n"
         L">REGSUCCESSPAGE -BYB\n>DEFAULTCANCELCMD 811 x\n"
-        L">GENUNIQUEREGID 9 EMAL LNAM\n>GENUNIQUEREGKEY a key\n>REGKEY WHPR\n"
+        L">GENUNIQUEREGID 9 EMAL LNAM\n>REGKEY WHPR\n"
         L">REMINDID 2100\n>REMINDDAYS 7\n>REMINDLINK _<WHPR> Registration\n"
         L">RESUPDATE A\n>RESUPDATE X\n>APPCLEANUP SPX\n");
     const RegSettings& settings = Wizard().m_settings;
@@ -205,6 +205,8 @@ TEST_F(PageScripts, SettingsReachTheWizard)
     EXPECT_EQ(settings.m_defaultCancelCommand, 811);
     EXPECT_EQ(settings.m_fieldCode.m_count, 9);
     EXPECT_EQ(settings.m_fieldCode.m_tags, L"EMAL LNAM");
+    EXPECT_EQ(settings.m_fieldCode.m_key.size(), 18u); // the maker's
+    Run(L">GENUNIQUEREGKEY a key\n>GENUNIQUEREGID 5 EMAL\n");
     EXPECT_EQ(settings.m_fieldCode.m_key, L"a key");
     EXPECT_EQ(settings.m_productNameTag, "WHPR");
     EXPECT_EQ(settings.m_reminderDialog, 2100);

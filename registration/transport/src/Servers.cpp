@@ -23,6 +23,7 @@ Servers& GetServers()
         read(L"Mailbox", L"registration@trellwick.example"),
         read(L"Telephone", L"1-800-555-0140"),
         read(L"DirectTelephone", L"1-555-555-0141"),
+        read(L"IdKey", L"qwmzrtkvbnhxplgdcj"),
     };
     return s_servers;
 }
