@@ -24,8 +24,8 @@ public:
     // Passes over everything up to and including the next such character.
     void SkipPast(wchar_t c);
 
-    // A number after blanks: decimal with an optional sign, or hexadecimal with an optional 0x. Where there
-    // is none the result is 0 and nothing is passed over.
+    // A number after blanks: decimal with an optional sign and up to five digits, or hexadecimal with an
+    // optional 0x. Where there is none the result is 0 and nothing is passed over.
     int ReadNumber();
     unsigned ReadHexNumber();
 

@@ -101,6 +101,10 @@ TEST(DisplaySettings, ScalesWhatTheScriptPlaces)
         EXPECT_TRUE(EqualRect(&scaled, &rectangle));
         settings.m_options = DisplaySettings::Scaling;
     }
+
+    // Nonsense stays nonsense, but adds up.
+    GVStrStream huge(L"9999999999 0 9999999999 20");
+    EXPECT_GT(ScaleToDisplay(ReadRect(huge)).right, 0);
 }
 
 TEST(GVFont, KeepsItsPixelsUnlessThePageIsScaled)

@@ -3,6 +3,7 @@
 #include "registration/fields/StringTables.h"
 #include "registration/fields/TextEncodings.h"
 
+#include <algorithm>
 #include <cstring>
 #include <cwchar>
 
@@ -26,11 +27,12 @@ void GVStrStream::SkipPast(wchar_t c)
 
 int GVStrStream::ReadNumber()
 {
+    constexpr long Limit = 99999; // places and sizes are added up and scaled
     const wchar_t* start = m_text.c_str() + m_position;
     wchar_t* end;
     const long number = std::wcstol(start, &end, 10);
     m_position += end - start;
-    return number;
+    return std::clamp(number, -Limit, Limit);
 }
 
 unsigned GVStrStream::ReadHexNumber()
