@@ -32,10 +32,12 @@ void GVCombo::CreateBox(const RECT& rectangle, int id)
     const RECT open = ScaleToDisplay(rectangle);
     Create({}, WS_CHILD | WS_VSCROLL | WS_TABSTOP | kind | visible, 0, open, GetParent()->GetHandle(), id);
     SetWindow(*this);
-    // Left to itself, a box of today's common controls makes room for 30 entries.
+    // Left to itself, a box of today's common controls makes room for 30 entries. That serves where the
+    // script has the height of the closed box.
     const LRESULT entryHeight = SendMessageW(Handle(), CB_GETITEMHEIGHT, 0, 0);
-    SendMessageW(Handle(), CB_SETMINVISIBLE, (open.bottom - open.top) / std::max<LRESULT>(entryHeight, 1) - 1,
-                 0);
+    const LRESULT count = (open.bottom - open.top) / std::max<LRESULT>(entryHeight, 1) - 1;
+    if (count > 0)
+        SendMessageW(Handle(), CB_SETMINVISIBLE, count, 0);
 }
 
 void GVCombo::FillFromList(const GVStringList& list)
