@@ -10,7 +10,9 @@ GVCaption::GVCaption(GVStrStream& stream, GVWind& parent, bool hasReferences) : 
 {
     SetTag(ReadScriptTag(stream));
     const RECT rectangle = ScaleToDisplay(ReadRect(stream));
-    Create({}, WS_CHILD | WS_VISIBLE, 0, rectangle, parent.GetHandle(), 1);
+    // An ampersand in a field's value is meant as such.
+    Create({}, WS_CHILD | WS_VISIBLE | (hasReferences ? SS_NOPREFIX : 0), 0, rectangle, parent.GetHandle(),
+           1);
     SetWindow(*this);
     if (hasReferences)
         AddFlags(KeepsInitialText);
