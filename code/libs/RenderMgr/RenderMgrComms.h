@@ -5,6 +5,7 @@
 #include <span>
 
 struct GfxTexture;
+struct RenderSettings;
 
 // The render parameters: named values that set the RenderSettings, the two lights of the location and the
 // shaders' global parameters. Each location has a default set and others that its regions and missions switch
@@ -22,6 +23,9 @@ public:
     static std::int32_t GetCurrentRenderInfo();
     // Once a frame; microseconds of the game clock. False when no blend runs.
     static bool UpdateBlend(std::uint64_t now);
+
+    // Some locations look different at low quality: for the settings that a frame is drawn with.
+    static void AdaptToQuality(RenderSettings* settings);
 
     // The front end's sets, which apply at once.
     static void LoadRenderParameters(std::size_t length, const char* text);

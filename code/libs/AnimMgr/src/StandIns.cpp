@@ -81,6 +81,7 @@ struct RestPose
         m_skeleton.m_boneCount = std::size(m_palette);
         std::fill(std::begin(m_palette), std::end(m_palette), &m_matrix);
         m_output.m_pSkeleton = &m_skeleton;
+        m_output.m_boundsMax.y = 1.8f;
         m_output.m_pPalettes[0] = m_output.m_pPalettes[1] = m_palette;
     }
 

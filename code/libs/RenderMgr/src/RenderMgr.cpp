@@ -74,6 +74,7 @@ void FillFrame(RenderFrameData& frame)
         RenderLights::CollectLightRenderData(frame);
     }
     frame.m_settings = s_settings;
+    RenderMgrComms::AdaptToQuality(&frame.m_settings);
     frame.m_fieldOfView = s_camera.m_fieldOfView;
     frame.m_aspect = s_camera.m_aspect;
     frame.m_near = s_camera.m_near;

@@ -208,6 +208,13 @@ std::uint32_t PackColour(std::uint32_t alpha, std::uint32_t red, std::uint32_t g
     return (alpha & 255) << 24 | (red & 255) << 16 | (green & 255) << 8 | (blue & 255);
 }
 
+int GetQuality()
+{
+    int quality = 0;
+    EngConfigMgr::GetInt(&quality, "quality");
+    return quality;
+}
+
 // Large locations that the lowest quality shows only in part, behind fog.
 const float* GetShortViewDistance()
 {
@@ -218,9 +225,7 @@ const float* GetShortViewDistance()
     } Distances[] = {
         { "gr_dezerurizi", 200 }, { "hm_fennickvale", 110 }, { "hc_wv", 50 }, { "ff_gloamwood", 125 }
     };
-    int quality = 0;
-    EngConfigMgr::GetInt(&quality, "quality");
-    if (quality == 2 && *LevelMgr::GetMissionName())
+    if (GetQuality() == 2 && *LevelMgr::GetMissionName())
         for (const auto& entry : Distances)
             if (strstr(LevelMgr::GetLocationName(), entry.m_pLocation))
                 return &entry.m_distance;
@@ -592,6 +597,20 @@ bool RenderMgrComms::UpdateBlend(std::uint64_t now)
     RenderResources::FindShadowNoiseTexture();
     RenderMgr::ApplyQualitySettings();
     return true;
+}
+
+void RenderMgrComms::AdaptToQuality(RenderSettings* settings)
+{
+    if (GetShortViewDistance())
+    {
+        const Vec4& fog = settings->m_fogColour;
+        const auto getByte = [](float value) { return static_cast<std::int32_t>(value * 255); };
+        settings->m_clearColour = PackColour(255, getByte(fog.x), getByte(fog.y), getByte(fog.z));
+    }
+    // These tunnels are lit by their images alone, too brightly for the simple materials.
+    if (GetQuality() >= 1 && *LevelMgr::GetMissionName() &&
+        strstr(LevelMgr::GetLocationName(), "hc_dcy_tunnels"))
+        settings->m_iblColour = { 0.1025f, 0.10407667f, 0.105f, 0 };
 }
 
 void RenderMgrComms::LoadRenderParameters(std::size_t length, const char* text)

@@ -159,6 +159,7 @@ void RenderMgrWater::DrawSurface(const RenderFrameData& frame)
 void RenderMgrWater::DrawDebug(const RenderFrameData&)
 {
     constexpr float Size = 256;
+    GfxStateScope states({ { r_alphaBlendEnable, 0 }, { r_depthTestEnable, 0 }, { r_depthWriteEnable, 0 } });
     Gfx::SetVertexShader(Gfx::GetBuiltInShaders().m_pScreenVS);
     Gfx::SetPixelShader(Gfx::GetBuiltInShaders().m_pTexPS);
     float y = static_cast<float>(Gfx::GetBackBufferHeight()) - 300;

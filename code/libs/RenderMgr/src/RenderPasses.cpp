@@ -280,8 +280,12 @@ void DrawCullingView(RenderFrameData& frame)
     const float part = std::tan(frame.m_fieldOfView * CullingView / 2) / std::tan(frame.m_fieldOfView / 2);
     const auto width = static_cast<float>(Gfx::GetBackBufferWidth());
     const auto height = static_cast<float>(Gfx::GetBackBufferHeight());
-    s_debugSet.DrawRect2D(width * (1 - part) / 2, height * (1 - part) / 2, width * part, height * part,
-                          0xFF00FF00);
+    const float left = width * (1 - part) / 2;
+    const float top = height * (1 - part) / 2;
+    for (const float x : { left, width - left })
+        s_debugSet.DrawLine2D(x, top, x, height - top, 0xFF00FF00);
+    for (const float y : { top, height - top })
+        s_debugSet.DrawLine2D(left, y, width - left, y, 0xFF00FF00);
     for (GfxMBDeferredList* list : { &frame.m_lstUnsorted, &frame.m_lstDecals, &frame.m_lstSorted })
         for (const GfxMBDeferredNode& node : *list)
         {

@@ -1,5 +1,3 @@
-#include "Game/EngConfigMgr.h"
-#include "LevelMgr/LevelMgr.h"
 #include "RenderMgr/src/RenderMgrLocal.h"
 #include "gfx/GfxShader.h"
 
@@ -78,19 +76,12 @@ std::int32_t RenderTechniques::Get(std::int32_t viewMode, bool lab)
 
 void RenderTechniques::SetSceneConstants(const RenderSettings& settings)
 {
-    Vec4 ibl = settings.m_iblColour;
-    int quality = 0;
-    EngConfigMgr::GetInt(&quality, "quality");
-    // These tunnels are lit by their images alone, too brightly for the simple materials.
-    if (quality >= 1 && strstr(LevelMgr::GetLocationName(), "hc_dcy_tunnels") && *LevelMgr::GetMissionName())
-        ibl = { 0.1025f, 0.10407667f, 0.105f, 0 };
-
     Gfx::SetConst(s_constants.m_fogKonst, &settings.m_fogKonst);
     Gfx::SetConst(s_constants.m_fogColour, &settings.m_fogColour);
     Gfx::SetConst(s_constants.m_keyLightColour, &settings.m_keyLightColour);
     Gfx::SetConst(s_constants.m_keyLightDir, &settings.m_keyLightDir);
     Gfx::SetConst(s_constants.m_rimKonst, &settings.m_rimKonst);
-    Gfx::SetConst(s_constants.m_iblColour, &ibl);
+    Gfx::SetConst(s_constants.m_iblColour, &settings.m_iblColour);
     Gfx::SetConst(s_constants.m_rimLightColour, &settings.m_rimLightColour);
     Gfx::SetConst(s_constants.m_envScale, &settings.m_envScale);
 }

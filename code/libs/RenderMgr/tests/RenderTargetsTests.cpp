@@ -118,8 +118,10 @@ TEST_F(RenderTargetsDeviceTest, SmoothsEdgesWhenTheConfigurationSaysSo)
             EXPECT_EQ(ReadPixel(639, 500) >> 16, 0xFFu); // only red
             EXPECT_EQ(ReadPixel(641, 500) >> 16, 0u);
         });
-    EngConfigMgr::Shutdown();
-    EngConfigMgr::Init(L"");
+    folder.Write("config.txt", std::string("MSAA off\n")); // without a word on it, it would stay
+    EngConfigMgr::Read();
     RenderTargets::ReleaseAll();
     RenderTargets::CreateAll();
+    EngConfigMgr::Shutdown();
+    EngConfigMgr::Init(L"");
 }

@@ -68,10 +68,10 @@ protected:
         FileMgr::SetSearchPaths(m_gamePaths);
     }
 
-    void Enter(const PackWriter& location)
+    void Enter(const PackWriter& location, const std::string& name = "test")
     {
-        m_folder.Write("test.bin", location.Write());
-        ASSERT_TRUE(LevelMgr::LoadLocation("test", nullptr, nullptr));
+        m_folder.Write(name + ".bin", location.Write());
+        ASSERT_TRUE(LevelMgr::LoadLocation(name.c_str(), nullptr, nullptr));
         for (const NamedData* node : LevelMgr::GetActiveNamedData())
             if (node->Has("EntityType"))
                 EntityFactory::Create(node, nullptr);
@@ -170,6 +170,22 @@ TEST_F(SceneDeviceTest, IsLitAndShadowed)
     image = TakePicture();
     EXPECT_NEAR(GetColour(image, InShadow).z, plain.z, 2);
     EXPECT_NEAR(GetColour(image, ByTheLamp).x, plain.x, 2);
+}
+
+TEST_F(SceneDeviceTest, LargeLocationsEndInFogAtTheLowestQuality)
+{
+    PackWriter pack;
+    LevelData level;
+    AddDaylight(pack, level, "g_ClearColor float4 0 0 0 1 g_fogColour float4 1 0.5 0.25 0");
+    level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/test"));
+    LevelData().Write(pack.Add(RESTYPE_CREATIONDATA, "missions/test"));
+    Enter(pack, "hc_wv");
+    EXPECT_TRUE(LevelMgr::SetMission("test", true));
+    EXPECT_EQ(TakePicture()[0], 0u);
+    EngConfigMgr::SetInt("quality", 2);
+    EXPECT_EQ(TakePicture()[0], 0xFF7F3Fu);
+    EngConfigMgr::SetInt("quality", 0);
+    LevelMgr::ClearMission();
 }
 
 static std::atomic<int> s_allocationCount;

@@ -2,8 +2,8 @@
 
 #include "RenderMgr/RenderTargets.h"
 #include "gfx/GfxPostProcess.h"
-#include "gfx/GfxShader.h"
 #include "gfx/GfxScopes.h"
+#include "gfx/GfxShader.h"
 #include "gfx/GfxUtils.h"
 #include "gfx/shaders/ParticleComposite.h"
 
@@ -33,7 +33,9 @@ void GfxParticleComposite::Term()
 void GfxParticleComposite::Draw(float width, float height, GfxTexture* particles)
 {
     // The particles' alpha tells how much of the scene they leave.
-    GfxStateScope states({ { r_alphaBlendEnable, 1 },
+    GfxStateScope states({ { r_depthTestEnable, 0 },
+                           { r_depthWriteEnable, 0 },
+                           { r_alphaBlendEnable, 1 },
                            { r_blendOpColor, GFX_BLENDOP_ADD },
                            { r_blendSrcColor, GFX_BLEND_ONE },
                            { r_blendDstColor, GFX_BLEND_SRCALPHA } });
