@@ -7,7 +7,8 @@
 // The whole file as bytes; no value when it cannot be opened or read. Others may use it meanwhile.
 std::optional<std::string> ReadWholeFile(const std::wstring& path);
 
-// Replaces the file, or creates it. After a failure (false) the old content may be gone.
+// Replaces the file, or creates it. It is written beside the old one first, which a failure (false) leaves
+// as it was.
 bool WriteWholeFile(const std::wstring& path, std::string_view bytes);
 
 // The running program's file.

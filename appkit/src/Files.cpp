@@ -22,7 +22,8 @@ std::optional<std::string> ReadWholeFile(const std::wstring& path)
 
 bool WriteWholeFile(const std::wstring& path, std::string_view bytes)
 {
-    const HANDLE file = CreateFileW(path.c_str(), GENERIC_WRITE, FILE_SHARE_READ, nullptr, CREATE_ALWAYS,
+    const std::wstring newPath = path + L".new";
+    const HANDLE file = CreateFileW(newPath.c_str(), GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS,
                                     FILE_ATTRIBUTE_NORMAL, nullptr);
     if (file == INVALID_HANDLE_VALUE)
         return false;
@@ -30,7 +31,11 @@ bool WriteWholeFile(const std::wstring& path, std::string_view bytes)
     const bool isWritten =
         WriteFile(file, bytes.data(), static_cast<DWORD>(bytes.size()), &written, nullptr) &&
         written == bytes.size();
-    return CloseHandle(file) && isWritten;
+    if (CloseHandle(file) && isWritten &&
+        MoveFileExW(newPath.c_str(), path.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_WRITE_THROUGH))
+        return true;
+    DeleteFileW(newPath.c_str());
+    return false;
 }
 
 std::wstring ProgramPath()

@@ -1,6 +1,7 @@
 #include "appkit/Files.h"
 
 #include <gtest/gtest.h>
+#include <windows.h>
 
 TEST(Files, ReadBackWhatWasWritten)
 {
@@ -14,4 +15,17 @@ TEST(Files, ReadBackWhatWasWritten)
     _wremove(path.c_str());
     EXPECT_EQ(ReadWholeFile(path), std::nullopt);
     EXPECT_FALSE(WriteWholeFile(ProgramFolder() + L"\\missing\\file", "x"));
+}
+
+TEST(Files, FailedWriteKeepsTheOldContent)
+{
+    const std::wstring path = ProgramFolder() + L"\\AppkitTests kept.tmp";
+    ASSERT_TRUE(WriteWholeFile(path, "old"));
+    const HANDLE reader = CreateFileW(path.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr,
+                                      OPEN_EXISTING, 0, nullptr);
+    EXPECT_FALSE(WriteWholeFile(path, "new"));
+    CloseHandle(reader);
+    EXPECT_EQ(ReadWholeFile(path), "old");
+    EXPECT_EQ(ReadWholeFile(path + L".new"), std::nullopt);
+    DeleteFileW(path.c_str());
 }
