@@ -15,7 +15,7 @@ public:
     // The first entry of each stands for no choice, then the months begin with January.
     void FillFromLists(const GVStringList& months, const GVStringList& years);
 
-    void SetConstraint(Constraint* constraint) override;
+    void SetConstraint(const std::shared_ptr<Constraint>& constraint) override;
     void ApplyFont(const GVFont* font) override;
     void SetTextAndRedraw(const std::wstring& text) override;
     std::wstring GetValue() const override;

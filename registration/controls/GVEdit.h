@@ -22,7 +22,7 @@ public:
     // With a rectangle as the page script has it.
     GVEdit(FourCharCode tag, const RECT& rectangle, int id, unsigned flags, GVWind& parent);
 
-    void SetConstraint(Constraint* constraint) override;
+    void SetConstraint(const std::shared_ptr<Constraint>& constraint) override;
 
 protected:
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
@@ -42,7 +42,7 @@ class GVMaskEdit : public GVEdit
 public:
     using GVEdit::GVEdit;
 
-    void SetConstraint(Constraint* constraint) override;
+    void SetConstraint(const std::shared_ptr<Constraint>& constraint) override;
     void SetTextAndRedraw(const std::wstring& text) override;
     std::wstring GetValue() const override;
 

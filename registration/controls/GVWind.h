@@ -3,6 +3,7 @@
 #include "registration/fields/Attachment.h"
 #include "registration/fields/FourCharCode.h"
 
+#include <memory>
 #include <string>
 #include <vector>
 #include <windows.h>
@@ -111,8 +112,8 @@ public:
     void SetDisplayName(const std::wstring& name) { m_displayName = name; }
     std::wstring GetTagText() const;
 
-    // The constraint must last as long as the object refers to it; null: none.
-    virtual void SetConstraint(Constraint* constraint) { m_pConstraint = constraint; }
+    // Null: none.
+    virtual void SetConstraint(const std::shared_ptr<Constraint>& constraint) { m_pConstraint = constraint; }
 
     // Whether the constraint and the attachments accept the value. The user has been told when not.
     virtual bool Validate();
@@ -150,7 +151,7 @@ protected:
     // Draws a window without a background of its own anew, with what lies behind it.
     void RedrawArea();
 
-    Constraint* m_pConstraint = nullptr;
+    std::shared_ptr<Constraint> m_pConstraint;
     std::wstring m_displayName;
 
 private:

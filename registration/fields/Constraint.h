@@ -8,8 +8,8 @@
 #include <utility>
 #include <vector>
 
-// A rule of the page script for what the user may enter. It belongs to the list below; any number of controls
-// refer to it. A check that fails tells the user why, with the texts of the string table CNST.
+// A rule of the page script for what the user may enter. Any number of controls share it. A check that fails
+// tells the user why, with the texts of the string table CNST.
 class Constraint
 {
 public:
@@ -97,9 +97,9 @@ public:
 };
 
 // The constraints of the page script, in the order in which they were defined. The first with the name is
-// found. Clearing them is safe when no control refers to one any more.
+// found. Controls keep theirs when the list is cleared.
 Constraint& AddConstraint(std::unique_ptr<Constraint> constraint);
-Constraint* FindConstraint(const std::wstring& name);
+std::shared_ptr<Constraint> FindConstraint(const std::wstring& name);
 void ClearConstraints();
 
 // While one exists, checks fail without a message and count no errors.

@@ -105,7 +105,7 @@ std::wstring GVCombo::GetBoundValue()
 
 bool GVCombo::Validate()
 {
-    if (auto* constraint = dynamic_cast<MFGRConstraint*>(m_pConstraint))
+    if (auto* constraint = dynamic_cast<MFGRConstraint*>(m_pConstraint.get()))
         return constraint->Check(GetValue(), m_displayName);
     if (m_pConstraint && (m_pConstraint->GetFlags() & Constraint::Required))
     {

@@ -72,7 +72,7 @@ void GVDateField::UpdateDays()
     Broadcast(Notification::StateChanged, 0);
 }
 
-void GVDateField::SetConstraint(Constraint* constraint)
+void GVDateField::SetConstraint(const std::shared_ptr<Constraint>& constraint)
 {
     GVBasicWindow::SetConstraint(constraint);
     for (GVPopup* part : m_parts)

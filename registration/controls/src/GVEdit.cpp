@@ -35,7 +35,7 @@ GVEdit::GVEdit(FourCharCode tag, const RECT& rectangle, int id, unsigned flags, 
     SetWindow(*this);
 }
 
-void GVEdit::SetConstraint(Constraint* constraint)
+void GVEdit::SetConstraint(const std::shared_ptr<Constraint>& constraint)
 {
     GVWind::SetConstraint(constraint);
     if (constraint && constraint->GetMaximumLength() > 0)
@@ -130,9 +130,9 @@ void GVEdit::Paste()
     Broadcast(Notification::KeyReleased, 0);
 }
 
-void GVMaskEdit::SetConstraint(Constraint* constraint)
+void GVMaskEdit::SetConstraint(const std::shared_ptr<Constraint>& constraint)
 {
-    const auto* mask = dynamic_cast<MaskConstraint*>(constraint);
+    const auto* mask = dynamic_cast<MaskConstraint*>(constraint.get());
     if (!mask)
         return;
     m_keyFilter.emplace(mask->GetMask(), mask->GetTemplate());

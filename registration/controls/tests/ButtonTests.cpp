@@ -79,8 +79,7 @@ TEST_F(GVControls, PopupOffersTextsForValues)
     auto* country = Make<GVPopup>(L"CTRY 0 0 90 20 5 1 4 Select", m_page);
     country->FillFromList(countries);
     GVStrStream line(L"CTRY 1 0 0");
-    Constraint required(line);
-    country->SetConstraint(&required);
+    country->SetConstraint(std::make_shared<Constraint>(line));
     {
         MessageBoxAnswers boxes;
         EXPECT_FALSE(country->Validate());

@@ -10,10 +10,10 @@ using GVFields = TestPage;
 
 namespace
 {
-std::unique_ptr<Constraint> MakeConstraint(const std::wstring& line)
+std::shared_ptr<Constraint> MakeConstraint(const std::wstring& line)
 {
     GVStrStream stream(line);
-    return std::make_unique<Constraint>(stream);
+    return std::make_shared<Constraint>(stream);
 }
 
 void PutOnClipboard(const std::wstring& text)
@@ -58,7 +58,7 @@ TEST_F(GVFields, EditRefusesCharactersTypedAndPasted)
 {
     auto* edit = Make<GVEdit>(L"ZIPC 0 0 100 20 _", m_page, false);
     const auto digits = MakeConstraint(L"ZIPC 0x40 0 5 0-9");
-    edit->SetConstraint(digits.get());
+    edit->SetConstraint(digits);
     Type(*edit, L"1a2");
     EXPECT_EQ(edit->GetText(), L"12");
     PutOnClipboard(L"x3\x16y4567");
@@ -74,8 +74,7 @@ TEST_F(GVFields, MaskEditKeepsItsForm)
     EXPECT_EQ(edit->GetText(), L"");
 
     GVStrStream line(L"PHON 0x20000 000S00 ___S__");
-    MaskConstraint mask(line);
-    edit->SetConstraint(&mask);
+    edit->SetConstraint(std::make_shared<MaskConstraint>(line));
     edit->SetTextAndRedraw(L"");
     EXPECT_EQ(edit->GetText(), L"___ __");
     EXPECT_EQ(edit->GetValue(), L"");
@@ -104,7 +103,7 @@ TEST_F(GVFields, ComboHasAValueForEachText)
     countries.m_items = { L"Select^_nil", L"France^FR", L"-- more --^XX" };
     auto* combo = Make<GVCombo>(L"CTRY 0 0 100 200 5 0 4 _", m_page, countries);
     const auto required = MakeConstraint(L"CTRY 1 0 0");
-    combo->SetConstraint(required.get());
+    combo->SetConstraint(required);
 
     const struct
     {
@@ -199,8 +198,7 @@ TEST_F(GVDateFields, ADateIsCompleteAndNotInTheFuture)
     };
     for (const auto& c : cases)
     {
-        const auto constraint = MakeConstraint(c.constraint);
-        m_date->SetConstraint(constraint.get());
+        m_date->SetConstraint(MakeConstraint(c.constraint));
         m_date->SetTextAndRedraw(c.date);
         MessageBoxAnswers boxes;
         EXPECT_EQ(m_date->Validate(), c.message.empty()) << c.date;

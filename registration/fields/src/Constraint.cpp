@@ -8,7 +8,7 @@
 
 namespace
 {
-std::vector<std::unique_ptr<Constraint>> s_constraints;
+std::vector<std::shared_ptr<Constraint>> s_constraints;
 bool s_isQuiet;
 
 std::wstring Message(const wchar_t* defaultText, int number)
@@ -210,10 +210,10 @@ Constraint& AddConstraint(std::unique_ptr<Constraint> constraint)
     return *s_constraints.emplace_back(std::move(constraint));
 }
 
-Constraint* FindConstraint(const std::wstring& name)
+std::shared_ptr<Constraint> FindConstraint(const std::wstring& name)
 {
     const auto found = std::ranges::find(s_constraints, name, &Constraint::GetName);
-    return found == s_constraints.end() ? nullptr : found->get();
+    return found == s_constraints.end() ? nullptr : *found;
 }
 
 void ClearConstraints()

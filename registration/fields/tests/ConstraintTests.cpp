@@ -90,7 +90,7 @@ TEST(Constraint, IsFoundByItsNameUntilTheScriptIsReadAgain)
     AddConstraint(std::make_unique<MFGRConstraint>());
     Constraint& added = AddConstraint(std::make_unique<Constraint>(first));
     AddConstraint(std::make_unique<Constraint>(second));
-    EXPECT_EQ(FindConstraint(L"FNAM"), &added);
+    EXPECT_EQ(FindConstraint(L"FNAM").get(), &added);
     EXPECT_EQ(FindConstraint(L"fnam"), nullptr);
     added.SetFlags(Constraint::Digits, Constraint::Required);
     EXPECT_EQ(added.GetFlags(), Constraint::Digits);

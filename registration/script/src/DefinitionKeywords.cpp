@@ -26,7 +26,7 @@ void DefineConstraint(GVStrStream& stream)
 
 void SetConstraintTries(GVStrStream& stream)
 {
-    Constraint* const constraint = FindConstraint(ReadScriptWord(stream));
+    const std::shared_ptr<Constraint> constraint = FindConstraint(ReadScriptWord(stream));
     const int limit = stream.ReadNumber();
     const FourCharCode table = ReadScriptTag(stream);
     const int message = stream.ReadNumber();

@@ -71,7 +71,7 @@ GVWind* MakeDateField(GVStrStream& stream, GVWind& parent)
 GVWind* SetConstraint(GVStrStream& stream, GVWind& parent)
 {
     const FourCharCode tag = ReadScriptTag(stream);
-    Constraint* const constraint = FindConstraint(ReadScriptRest(stream));
+    const std::shared_ptr<Constraint> constraint = FindConstraint(ReadScriptRest(stream));
     for (GVWind* const tree : { GetRoot(&parent), static_cast<GVWind*>(FindPageOf(parent)) })
     {
         GVWind* const control = tree ? tree->FindByTag(tag) : nullptr;

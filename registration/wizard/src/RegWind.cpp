@@ -111,19 +111,16 @@ bool RegWind::OnCommand(int id, int)
 bool RegWind::AddPage(GVRegPage& page)
 {
     constexpr std::size_t MaxPages = 20;
+    page.Show(false); // until its turn comes; the wizard need not start with the first one
     if (m_pages.size() == MaxPages)
     {
-        page.Show(false);
         ShowMessage(L"The page script has more than 20 pages. The others are left out.");
         return false;
     }
     m_pages.push_back(&page);
     if (auto* const methodPage = dynamic_cast<MethodPage*>(&page))
         m_pMethodPage = methodPage;
-    if (m_pages.size() == 1)
-        return OnFirstPage();
-    page.Show(false);
-    return true;
+    return m_pages.size() > 1 || OnFirstPage();
 }
 
 // By now the script has set all that the data file and the registry are asked with.
@@ -438,7 +435,7 @@ void RegWind::ClearPages()
         delete m_pages.back();
         m_pages.pop_back();
     }
-    ClearConstraints(); // no control refers to them any more
+    ClearConstraints();
     m_isNumberWanted = false;
     m_settings.m_reminderDialog = 0;
     m_lists[Derived].RemoveAll();

@@ -297,7 +297,7 @@ void RegWind::SetFlagField(FourCharCode tag, bool isSet)
 void RegWind::EnableConstraint(const std::wstring& name, bool isRequired)
 {
     constexpr unsigned required = Constraint::Required;
-    if (Constraint* const constraint = FindConstraint(name))
+    if (const auto constraint = FindConstraint(name))
         constraint->SetFlags(isRequired ? required : 0, isRequired ? 0 : required);
 }
 

@@ -6,6 +6,7 @@
 #include "registration/fields/ProductKey.h"
 #include "registration/script/PageScriptBuilder.h"
 #include "registration/transport/tests/MailProgram.h"
+#include "registration/wizard/TarsielRegWind.h"
 #include "tests/support/MessageBoxAnswers.h"
 
 namespace
@@ -56,6 +57,31 @@ TEST_F(RegWinds, TurnPagesByCommand)
     EXPECT_EQ(wizard.GetText(), L"Page 1");
     wizard.GoToPageByTag("none");
     EXPECT_EQ(wizard.GetText(), L"Page 0");
+}
+
+TEST_F(RegWinds, ShowOnlyThePageTheyStartWith)
+{
+    m_builder.SetWizardFactory([](GVStrStream& stream, PageScriptBuilder& builder)
+                               { return std::make_unique<TarsielRegWind>(stream, builder); });
+    RegWind& wizard = Run(L">SETSTARTPAGES 1 0 0\n"
+                          L">PAGE -PG0 0 0 300 200 0 Page 0\n"
+                          L">PAGE -PG1 0 0 300 200 0 Page 1\n");
+    wizard.ChooseFirstPage();
+    EXPECT_FALSE(wizard.FindByTag("-PG0")->IsVisible());
+    EXPECT_TRUE(wizard.FindByTag("-PG1")->IsVisible());
+    wizard.ShowPage(0);
+    EXPECT_TRUE(wizard.FindByTag("-PG0")->IsVisible());
+}
+
+TEST_F(RegWinds, KeepTheConstraintsOfControlsOutsideThePages)
+{
+    RegWind& wizard = Run(L">CONSTRAINT Name 1 0 0\n>EDIT FNAM 0 0 90 20 _\n>SETCONSTRAINT FNAM Name\n"
+                          L">PAGE -PG0 0 0 300 200 0 Page 0\n");
+    GVStrStream script(L">CONSTRAINT Other 0 0 0\n>PAGE -PG0 0 0 300 200 0 Page 0\n");
+    wizard.RunUpdatedScript(script);
+    MessageBoxAnswers boxes;
+    EXPECT_FALSE(wizard.FindByTag("FNAM")->Validate());
+    EXPECT_EQ(boxes.m_texts, std::vector<std::wstring>{ L"The selected field must be filled in." });
 }
 
 TEST_F(RegWinds, HaveTwentyPagesAtMost)
