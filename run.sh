@@ -18,6 +18,8 @@ case $program in
         ;;
 esac
 tools/setup.sh
+# One display for everything: Wine's desktop keeps the one that it was started on.
+[ -n "${DISPLAY:-}" ] || exec tools/display.sh ./run.sh "$program" "$@"
 bin=$PWD/build/x86_64/bin
 folder=build/sample
 mkdir -p $folder
@@ -36,4 +38,4 @@ case $program in
 esac
 top=$PWD
 cd $folder
-exec "$top/tools/display.sh" "$top/tools/wine.sh" "$bin/$target.exe" "$@"
+exec "$top/tools/wine.sh" "$bin/$target.exe" "$@"

@@ -6,6 +6,10 @@ top=$(cd "$(dirname "$0")/.." && pwd)
 export WINEPREFIX=${WINEPREFIX:-$top/build/wine}
 export WINEDLLOVERRIDES=${WINEDLLOVERRIDES:-"mscoree=;mshtml="} # else Wine looks for downloads
 export WINEDEBUG=${WINEDEBUG:--all}
+case ${LC_ALL:-${LC_CTYPE:-${LANG:-}}} in
+    *[Uu][Tt][Ff]*) ;;
+    *) export LC_ALL=C.UTF-8 ;; # else Wine finds no file whose name is not plain ASCII
+esac
 wine=/usr/lib/wine/wine64 # the plain "wine" prefers a 32-bit loader
 
 if [ ! -e "$WINEPREFIX/prepared" ]; then

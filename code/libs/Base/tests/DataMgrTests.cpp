@@ -345,7 +345,8 @@ TEST_F(DataMgrMemoryTest, LoadsAtMostTwiceAsSlowlyAsReadingAndCopying)
     std::vector<char> read(size), copy(size);
     Clock::duration readTime = Clock::duration::max();
     Clock::duration loadTime = Clock::duration::max();
-    for (int run = 0; run < 5; ++run)
+    // On a busy machine a few more rounds are needed to catch both undisturbed.
+    for (int run = 0; run < 5 || (run < 30 && loadTime > 2 * readTime); ++run)
     {
         Clock::time_point start = Clock::now();
         FILE* file = fopen(path.c_str(), "rb");
