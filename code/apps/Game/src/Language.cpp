@@ -2,6 +2,7 @@
 
 #include "Base/FileMgr.h"
 #include "Base/Windows.h"
+#include "GameSys/Input.h"
 
 #include <cstdio>
 #include <cstring>
@@ -58,6 +59,7 @@ bool SelectLanguage(const char* code)
         if (HasFrontEndLocation(candidate))
         {
             s_current = candidate;
+            Input::AllowWideCharacters(candidate == Russian || candidate == Polish);
             return true;
         }
     return false;
