@@ -23,6 +23,23 @@ bool GameEffect::IsPlaying() const
 }
 void GameEffect::SetTransform(const Matrix44&) {}
 void GameEffect::ApplyScale() {}
+void GameEffectDef::Init(const NamedData*) {}
+void GameEffect::Init(const Matrix44&, const GameEffectDef*) {}
+void GameEffect::Term() {}
+void GameEffect::Recreate() {}
+void GameEffect::StopSound() {}
+bool GameEffect::IsRunning() const
+{
+    return false;
+}
+void GameEffect::SetMatrix(const Matrix44&) {}
+void GameEffect::SetPosition(const Vec3&) {}
+void GameEffect::GetPosition(Vec3*) const {}
+void GameEffect::SetBlend(float) {}
+void GameEffect::SetTint(std::uint32_t) {}
+void GameEffect::SetBezierPath(const PfxBezierPath*) {}
+void GameEffect::HandleEvent(const NameKey&) {}
+void GameEffect::Drive(const Matrix44*, float, std::uint32_t, bool, const PfxBezierPath*) {}
 
 HealthVignette* HealthVignette::GetCurrent()
 {

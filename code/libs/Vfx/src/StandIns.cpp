@@ -104,6 +104,20 @@ void VfxMgr::SetEffectPosition(VfxEffectHandle* effect, const Vec3& position)
     effect->m_worldMatrix.SetTranslation(position);
 }
 
+void VfxMgr::Flush() {}
+void VfxMgr::SetEffectTint(VfxEffectHandle*, std::uint32_t) {}
+void VfxMgr::SetEffectProjection(VfxEffectHandle*, const Matrix44*) {}
+void VfxMgr::SetEffectBlendParam(VfxEffectHandle*, float) {}
+void VfxMgr::SetEffectForce(VfxEffectHandle*, const Vec3&) {}
+void VfxMgr::SetEffectSortMode(VfxEffectHandle*, PfxSortMode) {}
+void VfxMgr::SetEffectKeepBounds(VfxEffectHandle*) {}
+void VfxMgr::SetEffectUnscaledClock(VfxEffectHandle*, bool) {}
+void VfxMgr::SetEffectTarget(VfxEffectHandle*, const Vec3&) {}
+void VfxMgr::SetEffectUpdateMode(VfxEffectHandle*, int) {}
+void VfxMgr::SetEffectSpellSort(VfxEffectHandle*) {}
+void VfxMgr::SetEffectFadeMode(VfxEffectHandle*, PfxFadeMode) {}
+void VfxMgr::SetEffectFadeDistances(VfxEffectHandle*, float, float) {}
+
 void VfxMgr::RenderDecals(GfxTexture*) {}
 void VfxMgr::RenderDeferredSortedA(GfxTexture*, bool) {}
 void VfxMgr::RenderDeferredSortedB(GfxTexture*, bool) {}
