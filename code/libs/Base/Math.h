@@ -4,6 +4,9 @@
 
 // Rows are vectors multiplied from the left: p' = p * M. Angles are radians, times seconds.
 
+inline constexpr float DegreesToRadians = 0.017453292f;
+inline constexpr float RadiansToDegrees = 57.295776f;
+
 struct Vec3
 {
     float x;
@@ -36,6 +39,20 @@ struct Vec3
     static void RotateAroundAxis(const Vec3& axis, Vec3* v, float angle);
 };
 
+inline constexpr Vec3 WorldUp = { 0, 1, 0 };
+
+inline float Distance(const Vec3& a, const Vec3& b)
+{
+    return (a - b).Length();
+}
+// Without its vertical part.
+constexpr Vec3 Flattened(const Vec3& v)
+{
+    return { v.x, 0, v.z };
+}
+// A quarter turn takes z to x.
+Vec3 RotateAboutVertical(const Vec3& v, float angle);
+
 struct Vec4
 {
     float x;
@@ -66,6 +83,8 @@ struct Matrix44
         m[row][2] = v.z;
     }
     constexpr Vec3 GetTranslation() const { return GetRow(3); }
+    // For those who watch a position that lies in a transform.
+    const Vec3* GetTranslationAddress() const { return reinterpret_cast<const Vec3*>(m[3]); }
     constexpr void SetTranslation(const Vec3& v) { SetRow(3, v); }
     constexpr bool operator==(const Matrix44&) const = default;
 
@@ -95,6 +114,8 @@ void MatrixSetRotationAxisAngle(Matrix44* matrix, const Vec3& axis, float angle)
 void MatrixSetRotationX(Matrix44* matrix, float angle);
 void MatrixSetRotationY(Matrix44* matrix, float angle);
 void MatrixSetRotationZ(Matrix44* matrix, float angle);
+// The same for a forward of length 1: right is level, and x for a forward that points up or down.
+void MatrixFromForward(Matrix44* matrix, const Vec3& forward);
 void MatrixRotationX(Matrix44* out, float angle);
 void MatrixRotationY(Matrix44* out, float angle);
 // Turns one direction onto another, both of length 1. Nothing when they lie on one line.

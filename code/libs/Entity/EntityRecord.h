@@ -4,6 +4,8 @@
 #include "Entity/EntityMgr.h"
 #include "GameSys/EntityFactory.h"
 
+#include <new>
+
 struct RenderMgrModel;
 
 // What all types of entities do when they come and go. A record has m_callbacks and m_handle.
@@ -11,9 +13,7 @@ struct RenderMgrModel;
 template<class Entity>
 Entity* AllocEntity(const char* tag)
 {
-    Entity* const entity = static_cast<Entity*>(MemMgr::Alloc(16, sizeof(Entity), tag, HEAP_MISSION));
-    *entity = {};
-    return entity;
+    return new (MemMgr::Alloc(16, sizeof(Entity), tag, HEAP_MISSION)) Entity();
 }
 
 // The last step of Create, whose result this is.

@@ -40,6 +40,13 @@ void Vec3::RotateAroundAxis(const Vec3& axis, Vec3* v, float angle)
     *v = { matrix.GetRow(0).Dot(*v), matrix.GetRow(1).Dot(*v), matrix.GetRow(2).Dot(*v) };
 }
 
+Vec3 RotateAboutVertical(const Vec3& v, float angle)
+{
+    const float cosine = std::cos(angle);
+    const float sine = std::sin(angle);
+    return { cosine * v.x + sine * v.z, v.y, cosine * v.z - sine * v.x };
+}
+
 Matrix44 Matrix44::operator*(const Matrix44& right) const
 {
     Matrix44 product;
@@ -177,6 +184,15 @@ void MatrixSetRotationZ(Matrix44* matrix, float angle)
     matrix->SetRow(0, { c, s, 0 });
     matrix->SetRow(1, { -s, c, 0 });
     matrix->SetRow(2, { 0, 0, 1 });
+}
+
+void MatrixFromForward(Matrix44* matrix, const Vec3& forward)
+{
+    const Vec3 level = { forward.z, 0, -forward.x };
+    const Vec3 right = level.LengthSquared() > 0.0001f ? level.Normalized() : Vec3{ 1, 0, 0 };
+    matrix->SetRow(0, right);
+    matrix->SetRow(1, forward.Cross(right));
+    matrix->SetRow(2, forward);
 }
 
 void MatrixRotationX(Matrix44* out, float angle)
