@@ -25,6 +25,10 @@ else()
         -fsanitize=undefined -fno-sanitize=alignment,vptr -fsanitize-undefined-trap-on-error)
 endif()
 
+# TestOptions: after those, so that the tests themselves build fast.
+add_library(TestOptions INTERFACE)
+target_compile_options(TestOptions INTERFACE -O0 -fno-sanitize=all)
+
 add_link_options(-static)
 if(CMAKE_SYSTEM_PROCESSOR STREQUAL x86_64)
     # Addresses that stored records hold have 32 bits: functions and static data must lie low.

@@ -16,9 +16,14 @@ function(project_library tree name)
     endif()
     set_property(GLOBAL APPEND PROPERTY ${tree}_LIBRARIES ${ARG_LIBRARIES})
     list(TRANSFORM ARG_TESTS PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/)
+    if(tree STREQUAL Game AND GAME_TEST_FILES)
+        list(FILTER ARG_TESTS INCLUDE REGEX "${GAME_TEST_FILES}|/tests/support/")
+    endif()
     set_property(GLOBAL APPEND PROPERTY ${tree}_TESTS ${ARG_TESTS})
     set_property(GLOBAL APPEND PROPERTY ${tree}_FOREGROUND_SUITES ${ARG_FOREGROUND_SUITES})
 endfunction()
+
+set(GAME_TEST_FILES "" CACHE STRING "Builds only the game's tests whose paths match this regular expression")
 
 function(game_library name)
     project_library(Game ${name} ${ARGN})
@@ -55,8 +60,7 @@ function(test_program name)
     endif()
     project_program(${name} CONSOLE TREES ${ARG_TREES} SOURCES ${tests}
         ${CMAKE_SOURCE_DIR}/tests/support/TestMain.cpp ${CMAKE_SOURCE_DIR}/tests/support/GuardedMemory.cpp)
-    target_link_libraries(${name} PRIVATE GoogleTest)
-    target_compile_options(${name} PRIVATE -O0 -fno-sanitize=all) # the tests themselves build fast
+    target_link_libraries(${name} PRIVATE GoogleTest TestOptions)
     get_property(foreground GLOBAL PROPERTY ${ARG_TESTS_OF}_FOREGROUND_SUITES)
     configure_file(${CMAKE_SOURCE_DIR}/cmake/TestSuites.cmake.in ${CMAKE_BINARY_DIR}/${name}-suites.cmake @ONLY)
     set_property(DIRECTORY ${CMAKE_SOURCE_DIR} APPEND PROPERTY TEST_INCLUDE_FILES

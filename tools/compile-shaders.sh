@@ -4,13 +4,14 @@
 # A shader file lies in the folder "shaders" of the library that draws with it. Each of its functions whose
 # name ends in VS or PS becomes a vertex or pixel shader of that name (shader model 3); what several files
 # share stands in .hlsli files, included as C++ headers are: #include "gfx/shaders/VertexOut.hlsli". The
-# compiled forms are kept beside the file, so that a plain build needs no shader compiler:
-# gfx/shaders/Font.hlsl gives Font.h, for
+# compiled forms are kept in the repository, so that a plain build needs no shader compiler:
+# gfx/shaders/Font.hlsl gives compiled/Font.h beside it, for
 #
-#     #include "gfx/shaders/Font.h"
+#     #include "gfx/shaders/compiled/Font.h"
 #     GfxShader::Create(Shaders::FontPS, GFX_SHADER_PIXEL);
 #
-# Their names must differ, over all files. Only files that changed are compiled. With --check nothing is: it fails when a header is out of date.
+# Their names must differ, over all files. Only files that changed are compiled. With --check nothing is: it
+# fails when a header is out of date.
 set -euo pipefail
 cd "$(dirname "$0")/../code/libs"
 tools=../../tools
@@ -35,7 +36,7 @@ bytecode=$(mktemp)
 trap 'rm -f "$bytecode" "$bytecode.h"' EXIT
 status=0
 for file in $(find * -path '*/shaders/*.hlsl' | LC_ALL=C sort); do
-    header=${file%.hlsl}.h
+    header=$(dirname "$file")/compiled/$(basename "$file" .hlsl).h
     stamp=$(print_source "$file" | sha1sum | cut -c1-16)
     grep -qs "stamp $stamp" "$header" && continue
     if [ "${1:-}" = --check ]; then
@@ -56,9 +57,10 @@ for file in $(find * -path '*/shaders/*.hlsl' | LC_ALL=C sort); do
         done
         echo '}'
     } >"$bytecode.h"
+    mkdir -p "$(dirname "$header")"
     mv "$bytecode.h" "$header"
 done
-repeated=$(find * -path '*/shaders/*.h' -exec grep -hoE '[A-Za-z0-9]+(VS|PS)\[\]' {} + | sort | uniq -d)
+repeated=$(find * -path '*/shaders/compiled/*.h' -exec grep -hoE '[A-Za-z0-9]+(VS|PS)\[\]' {} + | sort | uniq -d)
 if [ -n "$repeated" ]; then
     echo "shaders with the same name: $repeated" >&2
     status=1

@@ -5,6 +5,8 @@
 #include "Base/StreamMgr.h"
 #include "Base/SysMgr.h"
 #include "GameDB/GameDB.h"
+#include "Physics/SpPortalMgr.h"
+#include "RenderMgr/TextureStreamer.h"
 
 #include <gtest/gtest.h>
 
@@ -27,11 +29,14 @@ protected:
         FileMgr::Init();
         AsyncFileMgr::Init();
         GameDB::Init();
+        GameDB::SetRemoveCallback(SpPortalMgr::RemoveObject);
         StreamMgr::Init();
+        TextureStreamer::Init();
     }
 
     void TearDown() override
     {
+        TextureStreamer::Shutdown();
         StreamMgr::Shutdown();
         GameDB::Shutdown();
         AsyncFileMgr::Shutdown();

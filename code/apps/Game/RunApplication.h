@@ -2,6 +2,10 @@
 
 // Runs start-up, the main loop and shutdown; returns the exit code.
 int RunApplication();
+// Its three stretches.
+void StartApplication();
+void RunMainLoopFrame();
+void EndApplication();
 
 // The frame under way is the last. Main thread.
 void RequestExit();

@@ -36,8 +36,10 @@ struct NameKey
     // Level data uses "None" and "none" for a name that names nothing.
     bool IsNone() const;
 
-    // Never null.
-    const char* GetText() const;
+    // Never null. An inline text lies in the key itself, so a temporary key gives none away: to read a text
+    // of level data, use NamedData::GetText.
+    const char* GetText() const&;
+    const char* GetText() const&& = delete;
     // In the manner of strncpy: a text that fills the length has no terminator.
     void CopyText(char* out, int length) const;
 };

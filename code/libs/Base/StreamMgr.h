@@ -23,7 +23,6 @@ public:
     static void Init();
     // Unloads what is still loaded.
     static void Shutdown();
-    static void Update(); // once per frame
 
     static void RegisterLoadCallback(GDBResType type, Callback callback);
     static void RegisterUnloadCallback(GDBResType type, Callback callback);

@@ -4,7 +4,7 @@
 #include "Entity/EntityMgr.h"
 #include "GameDB/GameDB.h"
 #include "GameDB/NamedData.h"
-#include "RenderMgr/RenderLight.h"
+#include "gfx/RenderLight.h"
 
 #include <cstdint>
 

@@ -108,6 +108,8 @@ public:
     static void Init();
     // Calls no terminate callbacks.
     static void Shutdown();
+    // Told of every entry that is about to go, under the database's lock: the portal cells link entries.
+    static void SetRemoveCallback(void (*callback)(GDBEntry* entry));
 
     // Registers a resource and fills the owner's handle. Of two resources with one name, Find knows the
     // later one.

@@ -76,6 +76,8 @@ struct NamedData
     // A string or name of any kind. An inline text gives an inline key, which equals no other kind of key.
     NameKey GetNameKeyDefault(const NameKey& key, const NameKey& defaultValue) const;
     NameKey GetStringOrNull(const NameKey& key) const { return GetNameKeyDefault(key, NameKey()); }
+    // Its text, which lasts as long as the record.
+    const char* GetText(const NameKey& key, const char* defaultValue = "") const;
     const char* GetStringText(const NameKey& key) const; // of NAMED_DATA_STRING only, else null
     bool StringEquals(const NameKey& key, const NameKey& text) const;
 
@@ -110,6 +112,7 @@ struct NamedData
     static NamedData* ResetScratch();
 
 private:
+    const NamedDataElement* FindTextElement(const NameKey& key) const;
     void Add(const NameKey& key, NamedDataType type, std::uint32_t value);
 };
 static_assert(sizeof(NamedData) == 12);

@@ -82,7 +82,10 @@ public:
     // The names are text ids, such as "KEY_SPACE", or the character itself; empty for no key.
     static const char* GetKeyName(int key);
     static const char* GetMenuRowName(int row); // of the slot that a row of the key menu stands for
-    static void UpdateKeyNames();               // and the tokens that stand for them in texts
+    static void UpdateKeyNames();
+    // Told at each update, for every slot, of the token that stands for its key in texts. The name stays.
+    using KeyNameCallback = void (*)(const char* token, const char* keyName);
+    static void SetKeyNameCallback(KeyNameCallback callback);
 
     // Called each frame while a row of the key menu waits for its new key. Null until one is pressed, "Exit"
     // when nothing is to change, else the new name; a slot that had the key gets this one's former key.

@@ -3,10 +3,10 @@
 #include "Base/Math.h"
 #include "Base/PooledList.h"
 #include "Physics/Intersect.h"
-#include "RenderMgr/RenderLight.h"
 #include "RenderMgr/RenderSettings.h"
 #include "gfx/GfxMB.h"
 #include "gfx/GfxScreenState.h"
+#include "gfx/RenderLight.h"
 
 #include <cstdint>
 

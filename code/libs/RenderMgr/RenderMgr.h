@@ -2,7 +2,7 @@
 
 #include "Base/Math.h"
 #include "GameDB/GameDB.h"
-#include "RenderMgr/RenderLight.h"
+#include "gfx/RenderLight.h"
 
 #include <cstdint>
 

@@ -1,10 +1,13 @@
 #pragma once
 
+#include "Base/PooledList.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <span>
 
 struct GfxTexture;
+struct NamedData;
 struct RenderSettings;
 
 // The render parameters: named values that set the RenderSettings, the two lights of the location and the
@@ -17,7 +20,7 @@ public:
     static void Shutdown();
 
     // From the level data in force; "globalParameters.txt" stands in for a location without any.
-    static void LoadLocationRenderInfos();
+    static void LoadLocationRenderInfos(PooledList<NamedData*>& levelData);
     // Blends to the set of that name (GameDB::GetNameId), -1 for the default one.
     static void SetCurentRenderInfo(std::int32_t id, float blendSeconds);
     static std::int32_t GetCurrentRenderInfo();
@@ -26,6 +29,7 @@ public:
 
     // Some locations look different at low quality: for the settings that a frame is drawn with.
     static void AdaptToQuality(RenderSettings* settings);
+    static void SetPlayedLocation(const char* name); // empty without a mission; the text is not copied
 
     // The front end's sets, which apply at once.
     static void LoadRenderParameters(std::size_t length, const char* text);

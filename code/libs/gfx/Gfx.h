@@ -88,6 +88,7 @@ void PumpMessages();
 // While the device is not usable nothing may be drawn.
 void CheckDevice();
 DeviceState GetDeviceState();
+bool CanDraw(); // asked before each frame: one that cannot be drawn is left out
 
 // With `clear`, the back buffer starts with the context's clear values.
 void BeginFrame(bool clear);

@@ -114,7 +114,7 @@ std::uint32_t GetState(GfxRenderState id);
 void ResetDefaultRenderStates();
 
 // `count` words of 4 bytes; more than the parameter holds are left out. An id below GfxRenderStateCount sets
-// that render state from the first word.
+// that render state from the first word. Nothing for -1, the id of a name that no shader has.
 void SetParam(std::int32_t id, const void* value, std::uint32_t count);
 void SetConst(std::int32_t id, const void* value);       // as many words as registered
 inline void SetConst(std::int32_t id, const Vec4& value) // of at most 4 words

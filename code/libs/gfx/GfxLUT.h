@@ -56,8 +56,8 @@ public:
     static int AddLUT(bool isOverride, GfxTexture* texture, float value, bool base);
     static void SetWeight(int slot, float weight);
     static void RemoveLUT(int slot);
-    // The current render parameters' own table, unless another is active.
-    static void SetBaseLUTFromParam();
+    // The current render parameters' own table (null: they have none), unless another is active.
+    static void SetBaseLUTFromParam(GfxTexture* texture);
     // Returns the slot that was active, or -1.
     static int ClearActiveLUT();
     // Blends the menus' look in (1) and out (0). The time is that of the clock that

@@ -6,7 +6,7 @@
 #include "GameDB/NamedData.h"
 #include "GameSys/GameTimer.h"
 #include "GameSys/Input.h"
-#include "GameSys/ItemList.h"
+#include "GameUtils/ItemList.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "ceFrontEnd/BmpFontMgr.h"
@@ -73,7 +73,7 @@ UnlockedCharacters FindUnlockedCharacters()
     UnlockedCharacters unlocked = {};
     for (const NamedData* node : LevelMgr::GetActiveNamedData())
     {
-        const char* const card = node->GetStringOrNull("PickupStr").GetText();
+        const char* const card = node->GetText("PickupStr");
         if (!node->StringEquals("Type", "Pickup") || !node->StringEquals("PickupType", "Character") ||
             !g_gameSettings.IsPickupFound(card))
             continue;

@@ -4,7 +4,6 @@
 #include "AI/SquadMgr.h"
 #include "AnimMgr/AnimMgr.h"
 #include "AnimMgr/StreamAnimMgr.h"
-#include "Base/StreamMgr.h"
 #include "Camera/CameraMgr.h"
 #include "Entity/CrowdMgr.h"
 #include "Entity/EntityMgr.h"
@@ -20,7 +19,7 @@
 #include "GameSys/EventSys.h"
 #include "GameSys/GameTimer.h"
 #include "GameSys/Input.h"
-#include "GameSys/OnScreenText.h"
+#include "GameUtils/OnScreenText.h"
 #include "InteractionMgr/InteractionMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Nav/NavMgr.h"
@@ -30,6 +29,7 @@
 #include "Player/PlayerFlitstride.h"
 #include "Player/PlayerMgr.h"
 #include "Region/RegionMgr.h"
+#include "RenderMgr/TextureStreamer.h"
 #include "Spells/SpellsMgr.h"
 #include "Vfx/CollisionImpactMgr.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
@@ -125,5 +125,5 @@ void RunGameFrame()
     PlayerFlitstride::Update();
     SpellsMgr::LateUpdate();
     EventSys::Update();
-    StreamMgr::Update();
+    TextureStreamer::Update();
 }

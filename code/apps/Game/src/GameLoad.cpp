@@ -6,12 +6,13 @@
 #include "Game/Game.h"
 #include "Game/LoadingScreen.h"
 #include "GameDB/GameDB.h"
-#include "GameSys/FatalErrorScreen.h"
+#include "GameUtils/FatalErrorScreen.h"
 #include "LevelMgr/LevelMgr.h"
 #include "LevelMgr/SaveMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"
 #include "RenderMgr/RenderMgr.h"
+#include "RenderMgr/RenderMgrComms.h"
 #include "gfx/GfxLUT.h"
 
 #include <cstdio>
@@ -98,7 +99,7 @@ bool RunLocationJob()
         MissionMgr::InitLevelMission();
     else if (hasMission)
         LevelMgr::CreateImmediateEntities();
-    GfxLUT::SetBaseLUTFromParam();
+    GfxLUT::SetBaseLUTFromParam(RenderMgrComms::GetTextureParam("g_t_LUT0"));
     return true;
 }
 

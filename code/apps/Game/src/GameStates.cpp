@@ -14,10 +14,10 @@
 #include "GameAudio/MusicConductor.h"
 #include "GameDB/NamedData.h"
 #include "GameSys/GameTimer.h"
-#include "GameSys/GameUtils.h"
 #include "GameSys/Input.h"
-#include "GameSys/ItemList.h"
-#include "GameSys/OnScreenText.h"
+#include "GameUtils/GameUtils.h"
+#include "GameUtils/ItemList.h"
+#include "GameUtils/OnScreenText.h"
 #include "InteractionMgr/InteractionMgr.h"
 #include "LevelMgr/LevelMgr.h"
 #include "LevelMgr/SaveMgr.h"
@@ -588,7 +588,7 @@ void Game::CountChapterFinds(int chapter, int* found, int* total)
             (chapter != -1 && node->GetInt("ChapterFound") != chapter))
             continue;
         ++*total;
-        if (g_gameSettings.IsPickupFound(node->GetStringOrNull("PickupStr").GetText()))
+        if (g_gameSettings.IsPickupFound(node->GetText("PickupStr")))
             ++*found;
     }
 }

@@ -7,9 +7,9 @@
 #include "Game/Game.h"
 #include "Game/GameLoad.h"
 #include "GameDB/GameDB.h"
-#include "GameSys/FatalErrorScreen.h"
 #include "GameSys/GameTimer.h"
 #include "GameSys/Input.h"
+#include "GameUtils/FatalErrorScreen.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgr.h"
@@ -87,7 +87,7 @@ void DrawFrame(bool locationChanges, bool hasScreen)
         return;
     }
     Gfx::CheckDevice();
-    if (Gfx::GetDeviceState() != DeviceState::Usable)
+    if (!Gfx::CanDraw())
         return;
     Gfx::SetClearValues(0xFF000000, 1);
     Gfx::BeginFrame(true);

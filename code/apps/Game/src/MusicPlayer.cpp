@@ -4,7 +4,7 @@
 #include "Game/Game.h"
 #include "Game/Jukebox.h"
 #include "GameAudio/Subtitles.h"
-#include "GameSys/ItemList.h"
+#include "GameUtils/ItemList.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 
 #include <cstring>

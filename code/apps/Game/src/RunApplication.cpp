@@ -16,10 +16,10 @@
 #include "Game/StartUp.h"
 #include "Game/SystemMessages.h"
 #include "GameAudio/MusicConductor.h"
-#include "GameSys/FatalErrorScreen.h"
 #include "GameSys/GameTimer.h"
 #include "GameSys/Input.h"
-#include "GameSys/ItemList.h"
+#include "GameUtils/FatalErrorScreen.h"
+#include "GameUtils/ItemList.h"
 #include "LevelMgr/SaveMgr.h"
 #include "Player/PlayerMgr.h"
 #include "Player/PlayerStats.h"
@@ -76,46 +76,6 @@ void UpdateSceneWithoutGame()
     AnimMgr::UpdateTransforms(clock.m_totalMilliseconds);
 }
 
-void MainLoop()
-{
-    while (!IsExitRequested())
-    {
-        CheckFatalErrorScreen();
-        Input::UpdateMouse(Input::GetContext() != INPUT_CONTEXT_MENU);
-        FrontEndPointer::Update();
-        UpdateRumble();
-        CheckPad();
-        g_realTimeClock.Update();
-        if (AudioManager::IsOn())
-            AudioManager::Update();
-        SaveMgr::Update();
-        Input::UpdatePads();
-        Input::UpdateKeyboard();
-        CeFrontEndMgr::Update(g_realTimeClock.m_totalMilliseconds, g_gameClock.m_scaledStepSeconds);
-        g_qteActive = QTEManager::IsAnyActive();
-        VideoPlayer::Update(false);
-        MusicConductor::Update();
-        CommonList::UpdateArrows();
-        AudioDataLoader::ApplyFootstepBanks();
-        OnlineFlow::Update();
-
-        Game::BeginMainLoopFrame();
-        AppStateStack::GetTop()();
-        if (!Game::HasClockStepped() && !PauseRequests::IsPaused())
-            g_gameClock.ResetStep();
-        if (!Game::HasFrameRun())
-            UpdateSceneWithoutGame();
-
-        VfxMgr::WaitUntilIdle();
-        if (AutosaveScreen::IsOver(g_realTimeClock.m_totalSeconds))
-            AutosaveScreen::Hide();
-        RenderMgr::UpdateFrame(g_gameClock.m_scaledTotalMicroseconds, g_realTimeClock.m_totalMicroseconds);
-        AnimMgr::BuildSkinMatrices();
-        RenderMgr::EndFrame();
-        Game::CheckDeviceValid();
-    }
-}
-
 void EndSoundAndSaves()
 {
     AudioManager::Shutdown();
@@ -139,16 +99,54 @@ void OnWindowClose()
         EndSoundAndSaves();
 }
 
-int RunApplication()
+void StartApplication()
 {
     MainInit();
     Input::InitKeyboard(Gfx::GetWindow());
     Input::InitMouse(Gfx::GetWindow());
     PlayerStats::Reset();
     AppStateStack::Push(AppStates::LoadAudioData);
+}
 
-    MainLoop();
+void RunMainLoopFrame()
+{
+    CheckFatalErrorScreen();
+    Input::UpdateMouse(Input::GetContext() != INPUT_CONTEXT_MENU);
+    FrontEndPointer::Update();
+    UpdateRumble();
+    CheckPad();
+    g_realTimeClock.Update();
+    if (AudioManager::IsOn())
+        AudioManager::Update();
+    SaveMgr::Update();
+    Input::UpdatePads();
+    Input::UpdateKeyboard();
+    CeFrontEndMgr::Update(g_realTimeClock.m_totalMilliseconds, g_gameClock.m_scaledStepSeconds);
+    g_qteActive = QTEManager::IsAnyActive();
+    VideoPlayer::Update(false);
+    MusicConductor::Update();
+    CommonList::UpdateArrows();
+    AudioDataLoader::ApplyFootstepBanks();
+    OnlineFlow::Update();
 
+    Game::BeginMainLoopFrame();
+    AppStateStack::GetTop()();
+    if (!Game::HasClockStepped() && !PauseRequests::IsPaused())
+        g_gameClock.ResetStep();
+    if (!Game::HasFrameRun())
+        UpdateSceneWithoutGame();
+
+    VfxMgr::WaitUntilIdle();
+    if (AutosaveScreen::IsOver(g_realTimeClock.m_totalSeconds))
+        AutosaveScreen::Hide();
+    RenderMgr::UpdateFrame(g_gameClock.m_scaledTotalMicroseconds, g_realTimeClock.m_totalMicroseconds);
+    AnimMgr::BuildSkinMatrices();
+    RenderMgr::EndFrame();
+    Game::CheckDeviceValid();
+}
+
+void EndApplication()
+{
     GameLoad::Shutdown(); // a load may still be under way
     Game::UnloadForFrontEnd();
     Game::Teardown();
@@ -158,5 +156,13 @@ int RunApplication()
     Input::ReleaseMouse();
     EndSoundAndSaves();
     MainShutdown();
+}
+
+int RunApplication()
+{
+    StartApplication();
+    while (!IsExitRequested())
+        RunMainLoopFrame();
+    EndApplication();
     return 0;
 }

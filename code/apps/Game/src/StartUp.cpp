@@ -11,7 +11,6 @@
 #include "BossBattles/BossBattleEvents.h"
 #include "BossBattles/QTEManager.h"
 #include "Game/AppStateStack.h"
-#include "Game/EngConfigMgr.h"
 #include "Game/FrontEnd.h"
 #include "Game/FrontEndGameBindings.h"
 #include "Game/GameLoad.h"
@@ -23,10 +22,11 @@
 #include "Game/PauseRequests.h"
 #include "Game/SystemMessageBox.h"
 #include "GameAudio/MusicConductor.h"
+#include "GameSys/EngConfigMgr.h"
 #include "GameSys/EventSys.h"
 #include "GameSys/GameTimer.h"
 #include "GameSys/Input.h"
-#include "GameSys/ItemList.h"
+#include "GameUtils/ItemList.h"
 #include "LevelMgr/LevelMgr.h"
 #include "LevelMgr/SaveMgr.h"
 #include "MissionMgr/ChallengeMgr.h"
@@ -37,7 +37,7 @@
 #include "Physics/SpPortalMgr.h"
 #include "Player/InventoryMgr.h"
 #include "RenderMgr/RenderMgr.h"
-#include "RenderMgr/RenderTargets.h"
+#include "RenderMgr/TextureStreamer.h"
 #include "SoundEngine/SoundEngine.h"
 #include "Vfx/CollisionImpactMgr.h"
 #include "Vfx/VfxMgr.h"
@@ -48,6 +48,7 @@
 #include "ceFrontEnd/ScreenMapper.h"
 #include "gfx/Gfx.h"
 #include "gfx/GfxContext.h"
+#include "gfx/RenderTargets.h"
 
 #include <iterator>
 
@@ -204,10 +205,17 @@ void StartEffects()
     VfxMgr::SignalIdle();
 }
 
+void ShowKeyNameInTexts(const char* tokenName, const char* keyName)
+{
+    if (BmpFontToken* token = BmpFontMgr::FindToken(NameHash(tokenName)))
+        *token = { BmpFontMgr::GetText(NameHash(keyName)), keyName };
+}
+
 void DeclareTextTokens()
 {
     for (const char* token : TextTokens)
         *BmpFontMgr::FindOrAddToken(NameHash(token)) = { nullptr, "" };
+    Input::SetKeyNameCallback(ShowKeyNameInTexts);
     Input::UpdateKeyNames();
 }
 }
@@ -236,7 +244,9 @@ void MainInit()
     g_realTimeClock.Init();
 
     GameDB::Init();
+    GameDB::SetRemoveCallback(SpPortalMgr::RemoveObject);
     StreamMgr::Init();
+    TextureStreamer::Init();
     RegisterResourceHandlers();
     ReadProcessorSpeed();
 
@@ -305,6 +315,7 @@ void MainShutdown()
     OnlineFlow::Shutdown();
     GameEventManager::UnregisterTable(BossBattleEvents::GetTable());
 
+    TextureStreamer::Shutdown(); // it holds on to materials of the packs
     StreamMgr::Shutdown();
     StreamAnimMgr::FlushAll();
     StreamAnimMgr::Shutdown();

@@ -2,9 +2,9 @@
 
 #include "Game/AppStateStack.h"
 #include "Game/SystemMessageBox.h"
-#include "Game/SystemSettings.h"
 #include "Game/TextMenus.h"
 #include "GameAudio/Subtitles.h"
+#include "GameSys/SystemSettings.h"
 #include "LevelMgr/SaveMgr.h"
 
 #include <cstdlib>

@@ -1,7 +1,7 @@
 #include "Game/Language.h"
 #include "Game/RunApplication.h"
 #include "Game/StaticTables.h"
-#include "Game/SystemSettings.h"
+#include "GameSys/SystemSettings.h"
 #include "gfx/Gfx.h"
 
 #include <cstdlib>

@@ -1,8 +1,8 @@
 #include "Game/GameSettings.h"
 
 #include "Base/MemMgr.h"
-#include "GameSys/Difficulty.h"
 #include "GameSys/Input.h"
+#include "GameUtils/Difficulty.h"
 #include "Player/PlayerMgr.h"
 
 #include <algorithm>

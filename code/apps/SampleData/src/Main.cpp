@@ -1,8 +1,8 @@
 // Writes the sample data: SampleData FOLDER [MEGABYTES]. The game runs in that folder. So many megabytes
 // more, up to 200, make the first location slow to load.
-#include "SampleData/LevelData.h"
-#include "SampleData/Locations.h"
-#include "SampleData/PackWriter.h"
+#include "SampleData/Content/Locations.h"
+#include "SampleData/Formats/LevelData.h"
+#include "SampleData/Formats/PackWriter.h"
 
 #include <cstdio>
 #include <cstdlib>

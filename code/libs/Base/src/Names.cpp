@@ -43,7 +43,7 @@ bool NameKey::IsNone() const
     return !*m_pText || strcmp(m_pText, "None") == 0 || strcmp(m_pText, "none") == 0;
 }
 
-const char* NameKey::GetText() const
+const char* NameKey::GetText() const&
 {
     if (m_tag == InlineTag)
         return reinterpret_cast<const char*>(&m_pText);

@@ -2,7 +2,6 @@
 
 #include "Base/FileMgr.h"
 #include "Base/PooledList.h"
-#include "RenderMgr/TextureStreamer.h"
 
 struct StreamPack
 {
@@ -76,23 +75,16 @@ void StreamMgr::Init()
     s_unload.Init("StreamMgr:UnloadCallbacks list");
     s_compactFixup.Init("StreamMgr:CompactFixupCallbacks list");
     s_packs.Init("StreamMgr::Loads", HEAP_MAIN, 10);
-    TextureStreamer::Init();
 }
 
 void StreamMgr::Shutdown()
 {
-    TextureStreamer::Shutdown(); // it holds on to materials of the packs
     while (StreamPack* pack = s_packs.GetFirst())
         Unload(pack);
     s_load.Reset();
     s_unload.Reset();
     s_compactFixup.Reset();
     s_packs.Reset();
-}
-
-void StreamMgr::Update()
-{
-    TextureStreamer::Update();
 }
 
 void StreamMgr::RegisterLoadCallback(GDBResType type, Callback callback)

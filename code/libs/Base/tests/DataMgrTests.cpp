@@ -1,5 +1,5 @@
 #include "Base/DataMgr.h"
-#include "SampleData/PackWriter.h"
+#include "SampleData/Formats/PackWriter.h"
 #include "tests/support/DataTest.h"
 #include "tests/support/GuardedMemory.h"
 #include "tests/support/TestFolder.h"

@@ -1,7 +1,7 @@
 #include "Base/StreamMgr.h"
 
 #include "Base/StreamDataMgr.h"
-#include "SampleData/PackWriter.h"
+#include "SampleData/Formats/PackWriter.h"
 #include "tests/support/DataTest.h"
 #include "tests/support/TestFolder.h"
 

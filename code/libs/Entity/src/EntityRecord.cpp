@@ -16,7 +16,7 @@ Matrix44 ReadPlacement(const NamedData& node)
 
 RenderMgrModel* CreateEntityModel(const NamedData& node, const Matrix44& world)
 {
-    const char* const mesh = node.GetStringOrNull("RenderMesh").GetText();
+    const char* const mesh = node.GetText("RenderMesh");
     RenderMgrModel* const model = RenderMgr::CreateModel(mesh);
     model->SetMesh(mesh);
     model->SetTransform(world);

@@ -19,6 +19,6 @@ bool Terrain::Create(const NamedData* node, GDBHandle* out)
     Matrix44 world = MatrixIdentity; // terrain is never turned
     world.SetTranslation(ReadPlacement(*node).GetTranslation());
     terrain->m_pModel = CreateEntityModel(*node, world);
-    terrain->m_pModel->m_alwaysVisible = _stricmp(node->GetStringOrNull("Cell").GetText(), "skybox") == 0;
+    terrain->m_pModel->m_alwaysVisible = _stricmp(node->GetText("Cell"), "skybox") == 0;
     return FinishEntity(terrain, out);
 }

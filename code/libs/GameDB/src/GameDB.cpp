@@ -2,7 +2,6 @@
 
 #include "Base/PooledRBTree.h"
 #include "Base/SysMgr.h"
-#include "Physics/SpPortalMgr.h"
 
 #include <cstring>
 #include <iterator>
@@ -84,6 +83,7 @@ DataMgr s_dataMgr;
 PooledList<GDBEntry> s_entries[RESTYPE_COUNT];
 PooledRBTree<IdEntry, IdOf> s_ids;
 std::uint32_t s_nextId;
+void (*s_pfnRemove)(GDBEntry* entry);
 
 GDBEntry* FindEntry(std::uint32_t id)
 {
@@ -114,6 +114,12 @@ void GameDB::Init()
     }
     s_ids.Init("GameDB:GUIDLookup RB tree", HEAP_MAIN, 8192);
     s_nextId = 0;
+    s_pfnRemove = nullptr;
+}
+
+void GameDB::SetRemoveCallback(void (*callback)(GDBEntry* entry))
+{
+    s_pfnRemove = callback;
 }
 
 void GameDB::Shutdown()
@@ -154,7 +160,8 @@ void GameDB::Remove(const GDBHandle* handle)
     GDBEntry* entry = found->m_pEntry;
     if (DataMgrNameRecord* name = s_dataMgr.GetNameRecord(entry->m_name))
         name->m_value = DataMgrNameRecord::NoValue;
-    SpPortalMgr::RemoveObject(entry);
+    if (s_pfnRemove)
+        s_pfnRemove(entry);
     s_entries[entry->m_type].Remove(entry);
     s_ids.Remove(found);
 }

@@ -81,25 +81,42 @@ static NamedDataElement* FindOfType(const NamedData* record, const NameKey& key,
     return element && element->m_type == type ? element : nullptr;
 }
 
-NameKey NamedData::GetNameKeyDefault(const NameKey& key, const NameKey& defaultValue) const
+const NamedDataElement* NamedData::FindTextElement(const NameKey& key) const
 {
     const int name = m_pHeader->m_names.Find(key.GetText());
     for (std::uint32_t i = 0; i < m_elementCount; ++i)
     {
         const NamedDataElement& element = m_pElements[i];
-        if (element.m_name != name || element.m_tag != key.m_tag)
-            continue;
-        if (element.m_type == NAMED_DATA_STRING || element.m_type == NAMED_DATA_NAME)
-            return NameKey(m_pHeader->m_names.GetText(static_cast<std::int32_t>(element.m_value)));
-        if (element.m_type == NAMED_DATA_INLINE)
-        {
-            NameKey text;
-            text.m_pText = std::bit_cast<Ptr32<const char>>(element.m_value);
-            text.m_tag = NameKey::InlineTag;
-            return text;
-        }
+        if (element.m_name == name && element.m_tag == key.m_tag &&
+            (element.m_type == NAMED_DATA_STRING || element.m_type == NAMED_DATA_NAME ||
+             element.m_type == NAMED_DATA_INLINE))
+            return &element;
     }
-    return defaultValue;
+    return nullptr;
+}
+
+NameKey NamedData::GetNameKeyDefault(const NameKey& key, const NameKey& defaultValue) const
+{
+    const NamedDataElement* element = FindTextElement(key);
+    if (!element)
+        return defaultValue;
+    if (element->m_type != NAMED_DATA_INLINE)
+        return NameKey(m_pHeader->m_names.GetText(static_cast<std::int32_t>(element->m_value)));
+    NameKey text;
+    text.m_pText = std::bit_cast<Ptr32<const char>>(element->m_value);
+    text.m_tag = NameKey::InlineTag;
+    return text;
+}
+
+const char* NamedData::GetText(const NameKey& key, const char* defaultValue) const
+{
+    const NamedDataElement* element = FindTextElement(key);
+    if (!element)
+        return defaultValue;
+    if (element->m_type == NAMED_DATA_INLINE)
+        return reinterpret_cast<const char*>(&element->m_value);
+    const char* text = m_pHeader->m_names.GetText(static_cast<std::int32_t>(element->m_value));
+    return text ? text : "";
 }
 
 const char* NamedData::GetStringText(const NameKey& key) const

@@ -1,6 +1,6 @@
 #include "GameSys/GameTimer.h"
 
-#include "Base/Windows.h"
+#include "Base/PerfCounter.h"
 
 #include <algorithm>
 
@@ -9,23 +9,7 @@ GameTimer g_gameClock;
 
 namespace
 {
-std::int64_t ReadCounter()
-{
-    LARGE_INTEGER count;
-    QueryPerformanceCounter(&count);
-    return count.QuadPart;
-}
-
-std::int64_t GetFrequency()
-{
-    static const std::int64_t s_frequency = []
-    {
-        LARGE_INTEGER frequency;
-        QueryPerformanceFrequency(&frequency);
-        return frequency.QuadPart;
-    }();
-    return s_frequency;
-}
+using PerfCounter::GetFrequency;
 
 // Whole seconds apart, so that the product stays in range however long the game runs.
 std::int64_t MicrosecondsToTicks(std::int64_t microseconds)
@@ -45,14 +29,14 @@ void PerfTimer::Tick()
     if (m_paused)
         return;
     m_previous = m_current;
-    m_current = ReadCounter();
+    m_current = PerfCounter::Read();
     m_accumulated += m_current - m_previous;
 }
 
 void GameTimer::Init()
 {
     *this = GameTimer();
-    m_timer.m_current = m_timer.m_previous = ReadCounter();
+    m_timer.m_current = m_timer.m_previous = PerfCounter::Read();
     m_timer.m_paused = 1;
     m_blendFrom = m_blendTo = m_scale = m_directScale = 1.0f;
 }
@@ -68,7 +52,7 @@ void GameTimer::Resume()
 {
     if (m_timer.m_paused)
     {
-        m_timer.m_current = m_timer.m_previous = ReadCounter();
+        m_timer.m_current = m_timer.m_previous = PerfCounter::Read();
         m_timer.m_paused = 0;
     }
     m_suspended = 0;
@@ -77,7 +61,7 @@ void GameTimer::Resume()
 void GameTimer::ResetStep()
 {
     ClearStep(this);
-    m_timer.m_current = m_timer.m_previous = ReadCounter();
+    m_timer.m_current = m_timer.m_previous = PerfCounter::Read();
     m_timer.m_paused = 0;
 }
 

@@ -1,11 +1,9 @@
 #include "GameSys/Input.h"
 
-#include "Base/Names.h"
 #include "Base/Utils.h"
 #include "GameSys/src/InputBindings.h"
+#include "GameSys/src/InputDevices.h"
 #include "GameSys/src/InputLocal.h"
-#include "ceFrontEnd/BmpFontMgr.h"
-#include "gfx/Gfx.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,9 +19,6 @@ constexpr float DeadZone = 0.3f;
 constexpr float PressThreshold = 0.2f;
 constexpr float MouseAxisScale = 0.05f;
 
-IDirectInput8A* s_directInput;
-IDirectInputDevice8A* s_keyboard;
-IDirectInputDevice8A* s_mouse;
 HWND s_window;
 bool s_sonarWasOn;
 bool s_wideCharacters;
@@ -36,52 +31,7 @@ float s_stickValues[4]; // of the current pad, at the last look
 
 InputSlot s_slots[Input::SlotCount];
 char s_slotNames[Input::SlotCount][32];
-
-bool IsFullScreen(HWND window)
-{
-    return !(GetWindowLongA(window, GWL_STYLE) & WS_CAPTION);
-}
-
-IDirectInputDevice8A* CreateDevice(HWND window, const GUID& guid, const DIDATAFORMAT& format)
-{
-    if (!s_directInput &&
-        FAILED(DirectInput8Create(GetModuleHandleA(nullptr), DIRECTINPUT_VERSION, IID_IDirectInput8A,
-                                  reinterpret_cast<void**>(&s_directInput), nullptr)))
-        return nullptr;
-    IDirectInputDevice8A* device = nullptr;
-    if (FAILED(s_directInput->CreateDevice(guid, &device, nullptr)))
-        return nullptr;
-    device->SetDataFormat(&format);
-    const DWORD level = IsFullScreen(window) ? DISCL_EXCLUSIVE : DISCL_NONEXCLUSIVE;
-    if (SUCCEEDED(device->SetCooperativeLevel(window, level | DISCL_FOREGROUND)))
-        device->Acquire();
-    return device;
-}
-
-void ReleaseDevice(IDirectInputDevice8A*& device)
-{
-    if (IDirectInputDevice8A* released = std::exchange(device, nullptr))
-    {
-        released->Unacquire();
-        released->Release();
-    }
-    if (s_directInput && !s_keyboard && !s_mouse)
-        std::exchange(s_directInput, nullptr)->Release();
-}
-
-// A device is lost whenever the window loses the focus, so a failed read is tried once more.
-bool ReadDevice(IDirectInputDevice8A* device, void* state, DWORD size)
-{
-    if (!device)
-        return false;
-    if (SUCCEEDED(device->GetDeviceState(size, state)))
-        return true;
-    device->Acquire();
-    if (SUCCEEDED(device->GetDeviceState(size, state)))
-        return true;
-    memset(state, 0, size);
-    return false;
-}
+Input::KeyNameCallback s_pfnKeyNamed;
 
 float ReadPadControl(const XINPUT_GAMEPAD& pad, int control)
 {
@@ -331,13 +281,13 @@ const char* ReassignSlot(int slot, const InputSlot& assigned)
 void Input::InitKeyboard(HWND window)
 {
     s_window = window;
-    s_keyboard = CreateDevice(window, GUID_SysKeyboard, c_dfDIKeyboard);
+    InputDevices::OpenKeyboard(window);
 }
 
 void Input::InitMouse(HWND window)
 {
     s_window = window;
-    s_mouse = CreateDevice(window, GUID_SysMouse, c_dfDIMouse2);
+    InputDevices::OpenMouse(window);
     BOOL sonar = FALSE;
     SystemParametersInfoA(SPI_GETMOUSESONAR, 0, &sonar, 0);
     s_sonarWasOn = sonar;
@@ -355,13 +305,13 @@ void Input::InitDefaults()
 
 void Input::ReleaseKeyboard()
 {
-    ReleaseDevice(s_keyboard);
+    InputDevices::CloseKeyboard();
 }
 
 void Input::ReleaseMouse()
 {
     RestoreMouseSonar();
-    ReleaseDevice(s_mouse);
+    InputDevices::CloseMouse();
 }
 
 void Input::UpdatePads()
@@ -369,25 +319,21 @@ void Input::UpdatePads()
     auto& [current, previous] = g_inputState.m_pads;
     std::copy_n(current, PadCount, previous);
     for (int i = 0; i < PadCount; ++i)
-    {
-        XINPUT_STATE state = {};
-        current[i].m_connected = XInputGetState(i, &state) == ERROR_SUCCESS;
-        current[i].m_gamepad = state.Gamepad;
-    }
+        current[i] = InputDevices::ReadPad(i);
 }
 
 bool Input::UpdateKeyboard()
 {
     auto& [current, previous] = g_inputState.m_keyboard;
     previous = current;
-    current.m_valid = ReadDevice(s_keyboard, current.m_keys, sizeof current.m_keys);
+    current = InputDevices::ReadKeyboard();
 
     // The digits of the keypad count as the others.
     for (int digit = 0; digit <= 9; ++digit)
         current.m_keys[GetScanCode('0' + digit)] |= current.m_keys[GetScanCode(VK_NUMPAD0 + digit)] & 0x80;
 
     // In full screen the keyboard is ours alone, so the window hears of Alt+F4 only from here.
-    if (IsKeyDown(VK_LMENU, CURRENT_FRAME) && WasKeyPressed(VK_F4) && IsFullScreen(s_window))
+    if (IsKeyDown(VK_LMENU, CURRENT_FRAME) && WasKeyPressed(VK_F4) && InputDevices::IsFullScreen(s_window))
         PostMessageA(s_window, WM_SYSCOMMAND, SC_CLOSE, 0);
     return current.m_valid;
 }
@@ -396,21 +342,10 @@ bool Input::UpdateMouse(bool lock)
 {
     auto& [current, previous] = g_inputState.m_mouse;
     previous = current;
-    current.m_valid = ReadDevice(s_mouse, &current.m_mouse, sizeof current.m_mouse);
-    if (!current.m_valid)
-        return false;
-
-    GetCursorPos(&g_inputState.m_cursor);
-    ScreenToClient(s_window, &g_inputState.m_cursor);
-    RECT client = {};
-    GetClientRect(s_window, &client);
-    if (lock && IsFullScreen(s_window) && Gfx::HasFocus() && PtInRect(&client, g_inputState.m_cursor))
-    {
-        POINT centre = { client.right / 2, client.bottom / 2 };
-        ClientToScreen(s_window, &centre);
-        SetCursorPos(centre.x, centre.y);
-    }
-    return true;
+    current = InputDevices::ReadMouse();
+    if (current.m_valid)
+        g_inputState.m_cursor = InputDevices::ReadCursor(s_window, lock);
+    return current.m_valid;
 }
 
 void Input::SetContext(InputContext context)
@@ -652,9 +587,14 @@ void Input::UpdateKeyNames()
         char* const name = s_slotNames[i];
         snprintf(name, sizeof s_slotNames[i], "%s",
                  slot.m_key ? GetKeyName(slot.m_key) : GetMouseButtonName(slot.m_mouseControl));
-        if (BmpFontToken* token = BmpFontMgr::FindToken(NameHash(g_inputSlots[i].m_pToken)))
-            *token = { BmpFontMgr::GetText(NameHash(name)), name };
+        if (s_pfnKeyNamed)
+            s_pfnKeyNamed(g_inputSlots[i].m_pToken, name);
     }
+}
+
+void Input::SetKeyNameCallback(KeyNameCallback callback)
+{
+    s_pfnKeyNamed = callback;
 }
 
 const char* Input::CaptureKeyForSlot(int menuRow)

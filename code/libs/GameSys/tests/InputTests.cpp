@@ -4,10 +4,10 @@
 #include "Base/Names.h"
 #include "GameSys/src/InputBindings.h"
 #include "GameSys/src/InputLocal.h"
-#include "ceFrontEnd/BmpFontMgr.h"
 
 #include <gtest/gtest.h>
 #include <initializer_list>
+#include <map>
 
 // The devices' states are set by hand: their reading needs a desktop of its own.
 class InputTest : public testing::Test
@@ -126,8 +126,8 @@ TEST_F(InputTest, CapturedKeysChangePlaces)
 {
     MemMgr::Init();
     MemMgr::CreateHeap(100000, HEAP_MAIN, "MAIN");
-    BmpFontMgr::Init();
-    BmpFontMgr::FindOrAddToken(NameHash("[PC_KEY4]"));
+    static std::map<std::string, std::string> s_tokens;
+    Input::SetKeyNameCallback([](const char* token, const char* keyName) { s_tokens[token] = keyName; });
     Input::UpdateKeyNames();
 
     constexpr int Row = 5, OtherRow = 7; // left Ctrl and Space
@@ -154,7 +154,7 @@ TEST_F(InputTest, CapturedKeysChangePlaces)
     Press({ VK_SPACE });
     EXPECT_STREQ(Input::CaptureKeyForSlot(Row), "KEY_SPACE");
     EXPECT_STREQ(Input::GetMenuRowName(OtherRow), "KEY_LCTRL");
-    EXPECT_STREQ(BmpFontMgr::FindToken(NameHash("[PC_KEY4]"))->m_pLiteral, "KEY_SPACE");
+    EXPECT_EQ(s_tokens["[PC_KEY4]"], "KEY_SPACE");
     EXPECT_TRUE(Input::IsActionPressed(31));
     Press({ VK_LCONTROL });
     for (int follower : { 32, 33 })
@@ -165,7 +165,7 @@ TEST_F(InputTest, CapturedKeysChangePlaces)
     PressMouse({ 1 });
     EXPECT_STREQ(Input::CaptureKeyForSlot(Row), "KEY_MOUSE2");
     EXPECT_STREQ(Input::GetMenuRowName(9), "KEY_SPACE"); // had the right button
-    BmpFontMgr::Shutdown();
+    Input::SetKeyNameCallback(nullptr);
     MemMgr::Shutdown();
 }
 

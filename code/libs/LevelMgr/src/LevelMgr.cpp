@@ -12,8 +12,8 @@
 #include "GameAudio/AmbienceMgr.h"
 #include "GameAudio/MusicConductor.h"
 #include "GameDB/NamedData.h"
-#include "GameSys/Difficulty.h"
 #include "GameSys/EntityFactory.h"
+#include "GameUtils/Difficulty.h"
 #include "LevelMgr/CreationData.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Npc/FriendMgr.h"
@@ -118,7 +118,7 @@ void RebuildActiveNamedData()
 
     for (NamedData* node : s_activeNodes)
     {
-        const std::uint32_t hash = NameHash(node->GetStringOrNull("Name").GetText());
+        const std::uint32_t hash = NameHash(node->GetText("Name"));
         NamedData** found = s_activeNodesByName.FindOrAdd(hash, hash);
         if (!*found)
             *found = node;
@@ -269,7 +269,7 @@ bool LevelMgr::LoadLocation(const char* location, const char* from, const char* 
             s_availableMissions.PushBack(name);
 
     RebuildActiveNamedData();
-    RenderMgrComms::LoadLocationRenderInfos();
+    RenderMgrComms::LoadLocationRenderInfos(s_activeNodes);
     AudioDataLoader::ReadLevelAudioNodes();
     return true;
 }
@@ -293,6 +293,7 @@ void LevelMgr::UnloadLocation(bool unloadOutgoingDelta)
 bool LevelMgr::SetMission(const char* missions, bool byFileName)
 {
     snprintf(s_mission, sizeof s_mission, "%s", GetFileName(missions));
+    RenderMgrComms::SetPlayedLocation(*s_mission ? s_location : "");
 
     // Missions that follow in place have their data loaded with this one's.
     const StoryNode* node = MissionMgr::FindStoryNodeOfMission(NameKey(s_mission));
@@ -307,13 +308,14 @@ bool LevelMgr::SetMission(const char* missions, bool byFileName)
     if (*missions && !part)
         return false;
     RebuildActiveNamedData();
-    RenderMgrComms::LoadLocationRenderInfos();
+    RenderMgrComms::LoadLocationRenderInfos(s_activeNodes);
     return true;
 }
 
 void LevelMgr::ClearMission()
 {
     s_mission[0] = '\0';
+    RenderMgrComms::SetPlayedLocation("");
     for (LoadedData*& active : s_active)
         if (active && active->m_kind == DataKind::Mission)
             active = nullptr;

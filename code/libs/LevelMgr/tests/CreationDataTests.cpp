@@ -1,7 +1,7 @@
 #include "LevelMgr/CreationData.h"
 
-#include "SampleData/LevelData.h"
-#include "SampleData/PackWriter.h"
+#include "SampleData/Formats/LevelData.h"
+#include "SampleData/Formats/PackWriter.h"
 #include "tests/support/DataTest.h"
 #include "tests/support/TestFolder.h"
 

@@ -3,8 +3,8 @@
 #include "Entity/EntityMgr.h"
 #include "GameDB/NamedData.h"
 #include "GameSys/EntityFactory.h"
-#include "SampleData/LevelData.h"
-#include "SampleData/PackWriter.h"
+#include "SampleData/Formats/LevelData.h"
+#include "SampleData/Formats/PackWriter.h"
 #include "tests/support/DataTest.h"
 #include "tests/support/TestFolder.h"
 
@@ -15,7 +15,7 @@ std::string s_created;
 template<char Letter>
 bool CreateEntity(const NamedData* node, GDBHandle*)
 {
-    s_created += std::string(1, Letter) + ":" + node->GetStringOrNull("Name").GetText() + " ";
+    s_created += std::string(1, Letter) + ":" + node->GetText("Name") + " ";
     return true;
 }
 }
@@ -67,13 +67,13 @@ protected:
         std::string names;
         for (const NamedData* node : LevelMgr::GetActiveNamedData())
             if (!node->StringEquals("Name", "Shared"))
-                names += std::string(node->GetStringOrNull("Name").GetText()) + " ";
+                names += std::string(node->GetText("Name")) + " ";
         return names;
     }
     static std::string GetSharedOwner()
     {
         const NamedData* node = LevelMgr::FindActiveNamedData("shared");
-        return node ? node->GetStringOrNull("From").GetText() : "";
+        return node ? node->GetText("From") : "";
     }
 
     TestFolder m_folder;
@@ -190,7 +190,7 @@ TEST_F(LevelMgrTest, AnswersWhatOthersAskOfItsNodes)
     pickups.Init("Pickups", HEAP_MAIN, 4);
     LevelMgr::FindNamedDataWithAttr("Type", "Pickup", &pickups);
     ASSERT_EQ(pickups.GetCount(), 2);
-    EXPECT_STREQ((*pickups.GetFirst())->GetStringOrNull("Name").GetText(), "3");
+    EXPECT_STREQ((*pickups.GetFirst())->GetText("Name"), "3");
     pickups.Reset();
     EXPECT_TRUE(LevelMgr::FindUniqueNamedDataOfType("Exit"));
     EXPECT_FALSE(LevelMgr::FindUniqueNamedDataOfType("Pickup"));

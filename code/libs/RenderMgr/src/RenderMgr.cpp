@@ -97,7 +97,7 @@ void RenderFrame()
 {
     RenderFrameData& frame = RenderMgr::GetDrawFrame();
     const RenderSettings& settings = frame.m_settings;
-    const bool usable = Gfx::GetDeviceState() == DeviceState::Usable;
+    const bool usable = Gfx::CanDraw();
     const bool drawsWorld = usable && !frame.m_clearOnly && settings.m_renderWorld;
     if (usable)
     {

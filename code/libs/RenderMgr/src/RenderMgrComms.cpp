@@ -1,9 +1,8 @@
 #include "RenderMgr/RenderMgrComms.h"
 
 #include "Base/FileMgr.h"
-#include "Game/EngConfigMgr.h"
 #include "GameDB/NamedData.h"
-#include "LevelMgr/LevelMgr.h"
+#include "GameSys/EngConfigMgr.h"
 #include "RenderMgr/src/RenderMgrLocal.h"
 #include "gfx/GfxShadow.h"
 
@@ -60,6 +59,7 @@ std::uint64_t s_lastTime;
 
 ParamSet s_blended;
 ParamSet s_frontEnd;
+const char* s_pPlayedLocation = "";
 // What shaders are given of the textures: they read it whenever they draw.
 GfxSamplerEntry s_samplers[MaxParams];
 
@@ -225,9 +225,9 @@ const float* GetShortViewDistance()
     } Distances[] = {
         { "gr_dezerurizi", 200 }, { "hm_fennickvale", 110 }, { "hc_wv", 50 }, { "ff_gloamwood", 125 }
     };
-    if (GetQuality() == 2 && *LevelMgr::GetMissionName())
+    if (GetQuality() == 2)
         for (const auto& entry : Distances)
-            if (strstr(LevelMgr::GetLocationName(), entry.m_pLocation))
+            if (strstr(s_pPlayedLocation, entry.m_pLocation))
                 return &entry.m_distance;
     return nullptr;
 }
@@ -531,7 +531,12 @@ void RenderMgrComms::Shutdown()
     s_names.Free();
 }
 
-void RenderMgrComms::LoadLocationRenderInfos()
+void RenderMgrComms::SetPlayedLocation(const char* name)
+{
+    s_pPlayedLocation = name;
+}
+
+void RenderMgrComms::LoadLocationRenderInfos(PooledList<NamedData*>& levelData)
 {
     if (!RenderLights::GetGlobalLight(0))
         return; // nothing is drawn: a tool or a test loads the data
@@ -543,12 +548,12 @@ void RenderMgrComms::LoadLocationRenderInfos()
         sampler.m_pTexture = nullptr;
     for (int i = 0; i < 2; ++i)
         RenderLights::GetGlobalLight(i)->m_enabled = false;
-    for (const NamedData* node : LevelMgr::GetActiveNamedData())
+    for (const NamedData* node : levelData)
     {
         const bool isDefault = node->StringEquals("Type", "RenderInfo");
         if (!isDefault && !node->StringEquals("Type", "RenderInfoTriggered"))
             continue;
-        const std::int32_t id = GameDB::GetNameId(node->GetStringOrNull("Name").GetText());
+        const std::int32_t id = GameDB::GetNameId(node->GetText("Name"));
         if (FindInfo(id))
             continue;
         RenderInfo* const info = AddInfo(id, isDefault);
@@ -608,8 +613,7 @@ void RenderMgrComms::AdaptToQuality(RenderSettings* settings)
         settings->m_clearColour = PackColour(255, getByte(fog.x), getByte(fog.y), getByte(fog.z));
     }
     // These tunnels are lit by their images alone, too brightly for the simple materials.
-    if (GetQuality() >= 1 && *LevelMgr::GetMissionName() &&
-        strstr(LevelMgr::GetLocationName(), "hc_dcy_tunnels"))
+    if (GetQuality() >= 1 && strstr(s_pPlayedLocation, "hc_dcy_tunnels"))
         settings->m_iblColour = { 0.1025f, 0.10407667f, 0.105f, 0 };
 }
 

@@ -1,4 +1,4 @@
-#include "RenderMgr/shaders/Resolve.h"
+#include "RenderMgr/shaders/compiled/Resolve.h"
 #include "RenderMgr/src/RenderMgrLocal.h"
 #include "gfx/GfxPostProcess.h"
 #include "gfx/GfxScopes.h"

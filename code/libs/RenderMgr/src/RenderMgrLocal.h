@@ -4,10 +4,10 @@
 #include "Physics/Intersect.h"
 #include "RenderMgr/RenderFrameData.h"
 #include "RenderMgr/RenderMgr.h"
-#include "RenderMgr/RenderTargets.h"
 #include "gfx/GfxBuffers.h"
 #include "gfx/GfxMB.h"
 #include "gfx/GfxUtils.h"
+#include "gfx/RenderTargets.h"
 
 #include <cstdint>
 #include <span>

@@ -1,4 +1,4 @@
-#include "Game/EngConfigMgr.h"
+#include "GameSys/EngConfigMgr.h"
 #include "RenderMgr/RenderMgrComms.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "RenderMgr/src/RenderMgrLocal.h"

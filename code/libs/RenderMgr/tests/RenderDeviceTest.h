@@ -4,8 +4,9 @@
 #include "Base/FileMgr.h"
 #include "Base/StreamMgr.h"
 #include "RenderMgr/RenderMgr.h"
-#include "RenderMgr/RenderTargets.h"
-#include "SampleData/PackWriter.h"
+#include "RenderMgr/TextureStreamer.h"
+#include "SampleData/Formats/PackWriter.h"
+#include "gfx/RenderTargets.h"
 #include "gfx/tests/GfxDeviceTest.h"
 #include "tests/support/TestFolder.h"
 
@@ -25,6 +26,7 @@ protected:
         AsyncFileMgr::Init();
         GameDB::Init();
         StreamMgr::Init();
+        TextureStreamer::Init();
         StreamMgr::RegisterLoadCallback(RESTYPE_MESH, RenderMgr::OnMeshLoad);
         StreamMgr::RegisterLoadCallback(RESTYPE_TEXTURE, RenderMgr::OnTextureLoad);
         StreamMgr::RegisterLoadCallback(RESTYPE_SHADER, RenderMgr::OnShaderSetLoad);
@@ -37,6 +39,7 @@ protected:
     static void TearDownTestSuite()
     {
         RenderMgr::Shutdown();
+        TextureStreamer::Shutdown();
         StreamMgr::Shutdown();
         GameDB::Shutdown();
         AsyncFileMgr::Shutdown();

@@ -4,8 +4,8 @@
 #include "LevelMgr/LevelMgr.h"
 #include "RenderMgr/RenderSettings.h"
 #include "RenderMgr/tests/RenderDeviceTest.h"
-#include "SampleData/LevelData.h"
-#include "SampleData/Picture.h"
+#include "SampleData/Formats/LevelData.h"
+#include "SampleData/Formats/Picture.h"
 #include "gfx/GfxShader.h"
 #include "gfx/GfxUtils.h"
 
@@ -73,7 +73,7 @@ TEST_F(RenderMgrCommsDeviceTest, BlendsFromOneSetToTheOther)
     for (int i = 0; i < nodes.m_nodeCount; ++i)
         LevelMgr::GetActiveNamedData().PushBack(nodes.m_pNodes[i]);
 
-    RenderMgrComms::LoadLocationRenderInfos();
+    RenderMgrComms::LoadLocationRenderInfos(LevelMgr::GetActiveNamedData());
     EXPECT_EQ(GetSettings().m_dof.m_amount, 1);
     EXPECT_TRUE(GetSettings().m_lut.m_enabled);
 

@@ -1,4 +1,4 @@
-#include "RenderMgr/RenderTargets.h"
+#include "gfx/RenderTargets.h"
 
 #include "RenderMgr/tests/RenderDeviceTest.h"
 #include "gfx/GfxShader.h"

@@ -2,9 +2,9 @@
 
 #include "RenderMgr/RenderMgrModel.h"
 #include "RenderMgr/tests/RenderDeviceTest.h"
-#include "SampleData/MeshData.h"
-#include "SampleData/Picture.h"
-#include "SampleData/ShaderData.h"
+#include "SampleData/Formats/MeshData.h"
+#include "SampleData/Formats/Picture.h"
+#include "SampleData/Formats/ShaderData.h"
 #include "gfx/GfxMtl.h"
 
 namespace
@@ -41,7 +41,7 @@ TEST_F(TextureStreamerDeviceTest, ShowsLargeTexturesNearTheCamera)
     {
         for (int i = 0; i < 200 && getWidth(0) != width; ++i)
         {
-            StreamMgr::Update();
+            TextureStreamer::Update();
             Sleep(10);
         }
     };
@@ -53,7 +53,7 @@ TEST_F(TextureStreamerDeviceTest, ShowsLargeTexturesNearTheCamera)
     Matrix44 far = MatrixIdentity;
     far.SetTranslation({ 0, 0, 22 });
     RenderMgr::SetCameraMatrix(far);
-    StreamMgr::Update();
+    TextureStreamer::Update();
     EXPECT_EQ(getWidth(0), 1u);
 
     RenderMgr::SetCameraMatrix(MatrixIdentity);

@@ -1,6 +1,6 @@
 #include "gfx/Gfx.h"
 
-#include "Game/EngConfigMgr.h"
+#include "GameSys/EngConfigMgr.h"
 #include "GameSys/GameTimer.h"
 #include "gfx/GfxBuffers.h"
 #include "gfx/GfxFont.h"
@@ -362,6 +362,11 @@ void Gfx::CheckDevice()
 DeviceState Gfx::GetDeviceState()
 {
     return s_state;
+}
+
+bool Gfx::CanDraw()
+{
+    return s_state == DeviceState::Usable;
 }
 
 void Gfx::BeginFrame(bool clear)

@@ -1,10 +1,10 @@
 #include "gfx/GfxBloom.h"
 
-#include "RenderMgr/RenderTargets.h"
 #include "gfx/GfxPostProcess.h"
 #include "gfx/GfxScreenState.h"
 #include "gfx/GfxShader.h"
-#include "gfx/shaders/Bloom.h"
+#include "gfx/RenderTargets.h"
+#include "gfx/shaders/compiled/Bloom.h"
 
 #include <algorithm>
 

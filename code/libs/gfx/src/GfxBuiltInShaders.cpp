@@ -1,5 +1,5 @@
 #include "gfx/GfxShader.h"
-#include "gfx/shaders/BuiltIn.h"
+#include "gfx/shaders/compiled/BuiltIn.h"
 #include "gfx/src/GfxLocal.h"
 
 namespace

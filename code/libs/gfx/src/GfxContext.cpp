@@ -332,6 +332,8 @@ void Gfx::ResetDefaultRenderStates()
 
 void Gfx::SetParam(std::int32_t id, const void* value, std::uint32_t count)
 {
+    if (id < 0)
+        return;
     if (id < GfxRenderStateCount)
     {
         std::uint32_t word;

@@ -2,7 +2,7 @@
 
 #include "gfx/GfxPostProcess.h"
 #include "gfx/GfxShader.h"
-#include "gfx/shaders/DOF.h"
+#include "gfx/shaders/compiled/DOF.h"
 
 static GfxShader* s_shader;
 static std::int32_t s_perspParams;

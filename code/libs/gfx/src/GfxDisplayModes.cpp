@@ -1,4 +1,4 @@
-#include "Game/EngConfigMgr.h"
+#include "GameSys/EngConfigMgr.h"
 #include "gfx/Gfx.h"
 #include "gfx/src/GfxLocal.h"
 

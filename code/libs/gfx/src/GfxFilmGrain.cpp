@@ -2,7 +2,7 @@
 
 #include "gfx/GfxPostProcess.h"
 #include "gfx/GfxShader.h"
-#include "gfx/shaders/FilmGrain.h"
+#include "gfx/shaders/compiled/FilmGrain.h"
 
 static GfxShader* s_shader;
 static std::int32_t s_params;

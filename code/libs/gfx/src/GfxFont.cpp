@@ -4,7 +4,7 @@
 #include "gfx/GfxBuffers.h"
 #include "gfx/GfxContext.h"
 #include "gfx/GfxShader.h"
-#include "gfx/shaders/Font.h"
+#include "gfx/shaders/compiled/Font.h"
 #include "gfx/src/GfxFontGlyphs.h"
 
 #include <algorithm>

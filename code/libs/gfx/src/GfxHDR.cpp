@@ -8,7 +8,7 @@
 #include "gfx/GfxScopes.h"
 #include "gfx/GfxShader.h"
 #include "gfx/GfxUtils.h"
-#include "gfx/shaders/HDR.h"
+#include "gfx/shaders/compiled/HDR.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,10 +1,9 @@
 #include "gfx/GfxLUT.h"
 
-#include "RenderMgr/RenderMgrComms.h"
 #include "gfx/GfxPostProcess.h"
 #include "gfx/GfxScreenState.h"
 #include "gfx/GfxShader.h"
-#include "gfx/shaders/LUT.h"
+#include "gfx/shaders/compiled/LUT.h"
 
 #include <algorithm>
 #include <cmath>
@@ -146,9 +145,8 @@ void GfxLUT::RemoveLUT(int slot)
     GetState().m_slots[slot] = {};
 }
 
-void GfxLUT::SetBaseLUTFromParam()
+void GfxLUT::SetBaseLUTFromParam(GfxTexture* texture)
 {
-    GfxTexture* const texture = RenderMgrComms::GetTextureParam("g_t_LUT0");
     if (texture && GetState().m_activeSlot == -1)
         GetState().m_activeSlot = AddLUT(false, texture, 1, true);
 }

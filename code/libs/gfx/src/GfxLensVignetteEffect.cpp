@@ -1,9 +1,9 @@
 #include "gfx/GfxLensVignetteEffect.h"
 
 #include "gfx/GfxPostProcess.h"
-#include "gfx/GfxShader.h"
 #include "gfx/GfxScopes.h"
-#include "gfx/shaders/LensVignette.h"
+#include "gfx/GfxShader.h"
+#include "gfx/shaders/compiled/LensVignette.h"
 
 #include <algorithm>
 #include <cmath>

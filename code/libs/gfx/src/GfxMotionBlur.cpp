@@ -2,7 +2,7 @@
 
 #include "gfx/GfxPostProcess.h"
 #include "gfx/GfxShader.h"
-#include "gfx/shaders/MotionBlur.h"
+#include "gfx/shaders/compiled/MotionBlur.h"
 
 #include <utility>
 

@@ -1,11 +1,11 @@
 #include "gfx/GfxParticleComposite.h"
 
-#include "RenderMgr/RenderTargets.h"
 #include "gfx/GfxPostProcess.h"
 #include "gfx/GfxScopes.h"
 #include "gfx/GfxShader.h"
 #include "gfx/GfxUtils.h"
-#include "gfx/shaders/ParticleComposite.h"
+#include "gfx/RenderTargets.h"
+#include "gfx/shaders/compiled/ParticleComposite.h"
 
 static GfxShader* s_shader;
 static GfxDB s_ring;

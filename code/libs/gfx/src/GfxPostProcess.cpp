@@ -1,11 +1,11 @@
 #include "gfx/GfxPostProcess.h"
 
-#include "RenderMgr/RenderTargets.h"
+#include "gfx/GfxScopes.h"
 #include "gfx/GfxScreenState.h"
 #include "gfx/GfxShader.h"
-#include "gfx/GfxScopes.h"
 #include "gfx/GfxUtils.h"
-#include "gfx/shaders/GaussianBlur.h"
+#include "gfx/RenderTargets.h"
+#include "gfx/shaders/compiled/GaussianBlur.h"
 
 #include <array>
 #include <cmath>

@@ -1,11 +1,11 @@
 #include "gfx/GfxPreLight.h"
 
-#include "RenderMgr/RenderLight.h"
 #include "gfx/GfxPostProcess.h"
-#include "gfx/GfxShader.h"
 #include "gfx/GfxScopes.h"
+#include "gfx/GfxShader.h"
 #include "gfx/GfxUtils.h"
-#include "gfx/shaders/PreLight.h"
+#include "gfx/RenderLight.h"
+#include "gfx/shaders/compiled/PreLight.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,10 +1,10 @@
 #include "gfx/GfxShadow.h"
 
-#include "RenderMgr/RenderTargets.h"
 #include "gfx/GfxPostProcess.h"
-#include "gfx/GfxShader.h"
 #include "gfx/GfxScopes.h"
+#include "gfx/GfxShader.h"
 #include "gfx/GfxUtils.h"
+#include "gfx/RenderTargets.h"
 
 #include <algorithm>
 #include <array>

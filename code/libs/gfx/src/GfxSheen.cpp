@@ -3,10 +3,10 @@
 #include "Base/Log.h"
 #include "GameSys/GameTimer.h"
 #include "gfx/Gfx.h"
+#include "gfx/GfxScopes.h"
 #include "gfx/GfxScreenState.h"
 #include "gfx/GfxShader.h"
-#include "gfx/GfxScopes.h"
-#include "gfx/shaders/Sheen.h"
+#include "gfx/shaders/compiled/Sheen.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "gfx/GfxTexture.h"
 
 #include "Base/MemMgr.h"
-#include "Game/EngConfigMgr.h"
+#include "GameSys/EngConfigMgr.h"
 #include "gfx/Gfx.h"
 #include "gfx/src/GfxLocal.h"
 

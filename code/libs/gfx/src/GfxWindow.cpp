@@ -1,6 +1,6 @@
-#include "Game/SystemSettings.h"
 #include "GameSys/GameTimer.h"
 #include "GameSys/Input.h"
+#include "GameSys/SystemSettings.h"
 #include "gfx/Gfx.h"
 #include "gfx/src/GfxLocal.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Base/MemMgr.h"
-#include "Game/EngConfigMgr.h"
+#include "GameSys/EngConfigMgr.h"
 #include "gfx/Gfx.h"
 #include "gfx/GfxContext.h"
 #include "tests/support/TestSupport.h"

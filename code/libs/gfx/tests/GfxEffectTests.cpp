@@ -1,6 +1,4 @@
 // The effects work on small pictures of plain rectangles, in the real render targets.
-#include "RenderMgr/RenderLight.h"
-#include "RenderMgr/RenderTargets.h"
 #include "gfx/GfxBloom.h"
 #include "gfx/GfxDOF.h"
 #include "gfx/GfxFilmGrain.h"
@@ -13,6 +11,8 @@
 #include "gfx/GfxScreenState.h"
 #include "gfx/GfxShadow.h"
 #include "gfx/GfxUtils.h"
+#include "gfx/RenderLight.h"
+#include "gfx/RenderTargets.h"
 #include "gfx/tests/GfxDeviceTest.h"
 
 #include <algorithm>

@@ -5,7 +5,7 @@
 #include "gfx/GfxShader.h"
 #include "gfx/GfxVertexDecl.h"
 #include "gfx/tests/GfxDeviceTest.h"
-#include "gfx/tests/shaders/Constants.h"
+#include "gfx/tests/shaders/compiled/Constants.h"
 
 #include <cstring>
 

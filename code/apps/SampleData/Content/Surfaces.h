@@ -1,0 +1,14 @@
+#pragma once
+
+#include "SampleData/Formats/MeshData.h"
+
+#include <string>
+
+class PackWriter;
+
+// What things are made of, for the materials of meshes. Each pack needs its own, once.
+//
+// "tiles", "bricks" and "planks" have a relief, "metal" mirrors the sky, "cloth" and "skin" are plain, "bars"
+// can be seen through, and "water" goes with its mesh's flags.
+void AddSurfaces(PackWriter& pack);
+MaterialData MakeMaterial(const std::string& surface);

@@ -1,0 +1,149 @@
+#include "SampleData/Content/Surfaces.h"
+
+#include "SampleData/Formats/Picture.h"
+#include "SampleData/Formats/ShaderData.h"
+
+#include <algorithm>
+#include <cmath>
+#include <d3d9.h>
+
+namespace
+{
+constexpr int Size = 128;
+
+// From 0 to 1, the same in every build.
+float Noise(int x, int y)
+{
+    std::uint32_t n = static_cast<std::uint32_t>(x) * 374761393u + static_cast<std::uint32_t>(y) * 668265263u;
+    n = (n ^ n >> 13) * 1274126177u;
+    return static_cast<float>((n ^ n >> 16) & 0xFFFF) / 0xFFFF;
+}
+
+std::uint32_t MakeTexel(const Vec3& colour, float brightness = 1)
+{
+    const auto byte = [brightness](float value)
+    { return static_cast<std::uint32_t>(std::clamp(value * brightness, 0.0f, 1.0f) * 255); };
+    return 0xFF000000 | byte(colour.x) << 16 | byte(colour.y) << 8 | byte(colour.z);
+}
+
+// Heights of a surface: 1, and less in the joints, which are so many texels wide.
+using HeightFunction = float (*)(int x, int y);
+
+float GetHeight(int fromEdge, float jointWidth)
+{
+    return std::min(fromEdge / jointWidth, 1.0f);
+}
+
+float GetTileHeight(int x, int y)
+{
+    return GetHeight(std::min({ x % 64, y % 64, 63 - x % 64, 63 - y % 64 }), 3);
+}
+
+float GetBrickHeight(int x, int y)
+{
+    const int along = (x + y / 16 % 2 * 16) % 32;
+    return GetHeight(std::min({ along, 31 - along, y % 16, 15 - y % 16 }), 2);
+}
+
+float GetPlankHeight(int x, int)
+{
+    return GetHeight(std::min(x % 32, 31 - x % 32), 2);
+}
+
+void AddRelief(PackWriter& pack, const std::string& name, HeightFunction height, const Vec3& colour,
+               const Vec3& joint)
+{
+    AddTexture(pack, name,
+               Picture(Size, Size,
+                       [&](int x, int y)
+                       {
+                           const float h = height(x, y);
+                           const float grain = 0.85f + 0.15f * Noise(x, y) + 0.1f * Noise(x / 16, y / 16);
+                           return MakeTexel(joint * (1 - h) + colour * h, grain);
+                       }));
+    AddTexture(
+        pack, name + "_relief",
+        Picture(Size, Size,
+                [&](int x, int y)
+                {
+                    const auto at = [&](int dx, int dy)
+                    { return height((x + dx + Size) % Size, (y + dy + Size) % Size); };
+                    const Vec3 normal = Vec3{ at(-1, 0) - at(1, 0), at(0, -1) - at(0, 1), 1.5f }.Normalized();
+                    return MakeTexel((normal + Vec3{ 1, 1, 1 }) * 0.5f);
+                }));
+}
+
+// From the ground to the zenith.
+std::uint32_t GetSkyTexel(float up)
+{
+    return up < 0.5f ? MakeTexel({ 0.3f, 0.28f, 0.25f }) : MakeTexel({ 0.75f, 0.85f, 1 }, 1.4f - 0.8f * up);
+}
+
+std::uint32_t GetRippleTexel(int x, int y)
+{
+    constexpr float Turn = 6.2831853f / 64;
+    const float dx = std::cos(x * Turn * 2 + y * Turn) + std::cos(x * Turn * 5);
+    const float dy = std::cos(y * Turn * 3 - x * Turn) + std::cos(y * Turn * 4);
+    return MakeTexel({ 0.5f + dx * 0.06f, 0.5f + dy * 0.06f, 1 });
+}
+
+void AddSky(PackWriter& pack)
+{
+    constexpr int Top = 2;
+    constexpr int Bottom = 3;
+    std::vector<Picture> faces;
+    for (int face = 0; face < 6; ++face)
+        faces.emplace_back(
+            32, 32,
+            [face](int, int y) {
+                return GetSkyTexel(face == Top ? 1.0f : face == Bottom ? 0.0f : 1 - (y + 0.5f) / 32);
+            });
+    AddCubeTexture(pack, "sky", faces);
+}
+}
+
+void AddSurfaces(PackWriter& pack)
+{
+    AddMaterialShaders(pack);
+    AddRelief(pack, "tiles", GetTileHeight, { 0.62f, 0.58f, 0.52f }, { 0.25f, 0.23f, 0.2f });
+    AddRelief(pack, "bricks", GetBrickHeight, { 0.6f, 0.32f, 0.24f }, { 0.6f, 0.58f, 0.55f });
+    AddRelief(pack, "planks", GetPlankHeight, { 0.55f, 0.38f, 0.2f }, { 0.2f, 0.12f, 0.06f });
+    AddTexture(pack, "metal", Picture(0xFF909498));
+    AddTexture(pack, "metal_relief", Picture(0xFF8080FF));
+    AddTexture(pack, "cloth", Picture(0xFF3A5A8C));
+    AddTexture(pack, "skin", Picture(0xFFD8A888));
+    AddTexture(pack, "bars",
+               Picture(64, 64, [](int x, int y) { return x % 16 < 4 || y < 4 ? 0xFF505860u : 0x00505860u; }));
+    AddTexture(pack, "ripples", Picture(64, 64, GetRippleTexel));
+    AddTexture(pack, "white", Picture(0xFFFFFFFF));
+    AddTexture(pack, "grey", Picture(0xFF808080));
+    // Strength, reflection, gloss; clarity.
+    AddTexture(pack, "dull", Picture(0x40400820));
+    AddTexture(pack, "polished", Picture(0xFFC0FFE0));
+    AddSky(pack);
+    // The grains of the shadows.
+    AddTexture(pack, "vfx/textures/system/et_noise_rg0_v.tga",
+               Picture(64, 64,
+                       [](int x, int y) {
+                           return MakeTexel({ Noise(x, y), Noise(y + 64, x), 0 });
+                       }));
+}
+
+MaterialData MakeMaterial(const std::string& surface)
+{
+    if (surface == "water")
+        return { .m_shaders = "water", .m_textures = { { "t_normal", "ripples" } } };
+    if (surface == "cloth" || surface == "skin")
+        return { .m_textures = { { "t_colour", surface } } };
+    if (surface == "bars")
+        return { .m_textures = { { "t_colour", surface } },
+                 .m_states = {
+                     { "r_alphaTestEnable", 1 }, { "r_alphaRef", 128 }, { "r_cullMode", D3DCULL_NONE } } };
+    return { .m_shaders = "detailed",
+             .m_textures = { { "t_colour", surface },
+                             { "t_normal", surface + "_relief" },
+                             { "t_specular", surface == "metal" ? "polished" : "dull" },
+                             { "t_detail", "grey" },
+                             { "t_baked", "white" },
+                             { "t_environment", "sky" } } };
+}
