@@ -34,6 +34,7 @@ struct Vec3
     // A zero vector becomes (0, 1, 0). Returns the former length.
     float Normalize();
     Vec3 Normalized() const;
+    void NormalizeTo(Vec3* out) const { *out = Normalized(); }
 
     // Turns the other way than MatrixFromQuat does for the same axis and angle: callers rely on it.
     static void RotateAroundAxis(const Vec3& axis, Vec3* v, float angle);
@@ -99,6 +100,8 @@ inline constexpr Matrix44 MatrixIdentity = {
 
 // The square root, calculated in double.
 float SqrtF(float value);
+float InvSqrt(float value); // infinite for 0
+float FloorF(float value);
 
 Quat QuatFromAxisAngle(const Vec3& axis, float angle);
 Quat QuatMultiply(const Quat& first, const Quat& second); // the rotation `first`, then `second`
@@ -116,6 +119,14 @@ void MatrixSetRotationY(Matrix44* matrix, float angle);
 void MatrixSetRotationZ(Matrix44* matrix, float angle);
 // The same for a forward of length 1: right is level, and x for a forward that points up or down.
 void MatrixFromForward(Matrix44* matrix, const Vec3& forward);
+// Turns about x, then about y, then about z.
+void MatrixSetRotationXYZ(Matrix44* matrix, float x, float y, float z);
+// The angles for the above, z first. Where y is a quarter turn, z takes the turn about x too.
+void MatrixGetRotationXYZ(const Matrix44& matrix, float* z, float* x, float* y);
+// Rows 0 to 2, with their fourth elements.
+void MatrixCopyRotation(const Matrix44& source, Matrix44* out);
+void MatrixSetRotationIdentity(Matrix44* matrix);
+void MatrixTranspose3x3(const Matrix44& source, Matrix44* out); // the rest of `out` stays
 void MatrixRotationX(Matrix44* out, float angle);
 void MatrixRotationY(Matrix44* out, float angle);
 // Turns one direction onto another, both of length 1. Nothing when they lie on one line.
@@ -125,6 +136,11 @@ void MatrixTranspose(Matrix44* out, const Matrix44& matrix);
 void MatrixInvertOrthonormal(Matrix44* out, const Matrix44& matrix);
 // False, and out untouched, for a matrix without an inverse.
 bool MatrixInvert(Matrix44* out, const Matrix44& matrix);
+
+// A direction of any length as two bytes of a vertex: bytes 14 and 15 (A) or 12 and 13 (B). Zero counts as
+// (0, 1, 0).
+void PackVertexDirectionA(void* vertex, float x, float y, float z);
+void PackVertexDirectionB(void* vertex, float x, float y, float z);
 
 // What a camera sees, with z growing away from it. The field of view is across the width; the aspect is the
 // width over the height.

@@ -3,10 +3,22 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
+#include <numbers>
 
 float SqrtF(float value)
 {
     return static_cast<float>(std::sqrt(static_cast<double>(value)));
+}
+
+float InvSqrt(float value)
+{
+    return 1 / SqrtF(value);
+}
+
+float FloorF(float value)
+{
+    return std::floor(value);
 }
 
 float Vec3::Length() const
@@ -22,7 +34,7 @@ bool Vec3::IsZero() const
 float Vec3::Normalize()
 {
     const float length = Length();
-    *this = length == 0 ? Vec3{ 0, 1, 0 } : *this * (1 / length);
+    *this = length == 0 || std::isinf(length) ? Vec3{ 0, 1, 0 } : *this * (1 / length);
     return length;
 }
 
@@ -195,6 +207,43 @@ void MatrixFromForward(Matrix44* matrix, const Vec3& forward)
     matrix->SetRow(2, forward);
 }
 
+void MatrixSetRotationXYZ(Matrix44* matrix, float x, float y, float z)
+{
+    const float sx = std::sin(x), cx = std::cos(x);
+    const float sy = std::sin(y), cy = std::cos(y);
+    const float sz = std::sin(z), cz = std::cos(z);
+    matrix->SetRow(0, { cy * cz, cy * sz, -sy });
+    matrix->SetRow(1, { sx * sy * cz - cx * sz, sx * sy * sz + cx * cz, sx * cy });
+    matrix->SetRow(2, { cx * sy * cz + sx * sz, cx * sy * sz - sx * cz, cx * cy });
+}
+
+void MatrixGetRotationXYZ(const Matrix44& matrix, float* z, float* x, float* y)
+{
+    const auto& m = matrix.m;
+    *y = -std::asin(std::clamp(m[0][2], -1.0f, 1.0f)); // rounding may lead beyond
+    const bool axesCoincide = std::numbers::pi_v<float> / 2 - std::fabs(*y) <= 0.0001;
+    *x = axesCoincide ? 0 : std::atan2(m[1][2], m[2][2]);
+    *z = axesCoincide ? std::atan2(-m[1][0], m[1][1]) : std::atan2(m[0][1], m[0][0]);
+}
+
+void MatrixCopyRotation(const Matrix44& source, Matrix44* out)
+{
+    memmove(out->m, source.m, 3 * sizeof source.m[0]);
+}
+
+void MatrixSetRotationIdentity(Matrix44* matrix)
+{
+    MatrixCopyRotation(MatrixIdentity, matrix);
+}
+
+void MatrixTranspose3x3(const Matrix44& source, Matrix44* out)
+{
+    const Vec3 x = source.GetRow(0), y = source.GetRow(1), z = source.GetRow(2);
+    out->SetRow(0, { x.x, y.x, z.x });
+    out->SetRow(1, { x.y, y.y, z.y });
+    out->SetRow(2, { x.z, y.z, z.z });
+}
+
 void MatrixRotationX(Matrix44* out, float angle)
 {
     *out = MatrixIdentity;
@@ -240,9 +289,7 @@ void MatrixInvertOrthonormal(Matrix44* out, const Matrix44& matrix)
 {
     const Vec3 translation = matrix.GetTranslation();
     Matrix44 inverse = MatrixIdentity;
-    for (int row = 0; row < 3; ++row)
-        for (int column = 0; column < 3; ++column)
-            inverse.m[row][column] = matrix.m[column][row];
+    MatrixTranspose3x3(matrix, &inverse);
     inverse.SetTranslation(-inverse.TransformDirection(translation));
     *out = inverse;
 }
@@ -281,6 +328,26 @@ bool MatrixInvert(Matrix44* out, const Matrix44& matrix)
         for (int column = 0; column < 4; ++column)
             out->m[row][column] = static_cast<float>(rows[row][4 + column]);
     return true;
+}
+
+// The direction is projected onto an octahedron; the half of the first byte's range tells the sign of z.
+static void PackDirection(std::uint8_t* out, float x, float y, float z)
+{
+    const float sum = std::fabs(x) + std::fabs(y) + std::fabs(z);
+    if (!(sum > 0) || std::isinf(sum))
+        return PackDirection(out, 0, 1, 0);
+    out[0] = static_cast<std::uint8_t>((z < 0 ? -1.0f : 1.0f) * (64 + 63 * x / sum) + 128);
+    out[1] = static_cast<std::uint8_t>(64 + 63 * y / sum);
+}
+
+void PackVertexDirectionA(void* vertex, float x, float y, float z)
+{
+    PackDirection(static_cast<std::uint8_t*>(vertex) + 14, x, y, z);
+}
+
+void PackVertexDirectionB(void* vertex, float x, float y, float z)
+{
+    PackDirection(static_cast<std::uint8_t*>(vertex) + 12, x, y, z);
 }
 
 void SampleKeyTrack(KeyTrackSample* out, const KeyTrackKey* keys, std::uint32_t keyCount, float t)

@@ -202,3 +202,51 @@ TEST(Math, DecomposedMatricesComposeAgain)
     EXPECT_NEAR(parts.m_stretchRotation.w, 1, 1e-6f);
     EXPECT_NEAR(parts.m_rotation.w, 1, 1e-6f);
 }
+
+TEST(Math, EulerAnglesComeBackFromTheirMatrix)
+{
+    const struct
+    {
+        Vec3 angles;
+        Vec3 read;
+    } cases[] = {
+        { { 0.1f, 0.2f, 0.3f }, { 0.1f, 0.2f, 0.3f } },
+        { { -2, -1, 3 }, { -2, -1, 3 } },
+        { { 0.5f, 1.57079637f, 0.25f }, { 0, 1.57079637f, -0.25f } }, // two turns about one axis
+    };
+    for (const auto& c : cases)
+    {
+        Matrix44 matrix = MatrixIdentity, x, y, z = MatrixIdentity;
+        MatrixSetRotationXYZ(&matrix, c.angles.x, c.angles.y, c.angles.z);
+        MatrixRotationX(&x, c.angles.x);
+        MatrixRotationY(&y, c.angles.y);
+        MatrixSetRotationZ(&z, c.angles.z);
+        for (int row = 0; row < 3; ++row)
+            EXPECT_LT(((x * y * z).GetRow(row) - matrix.GetRow(row)).Length(), 1e-6f);
+
+        matrix.m[0][2] *= 1.000001f; // as rows are after normalising
+        Vec3 read;
+        MatrixGetRotationXYZ(matrix, &read.z, &read.x, &read.y);
+        EXPECT_LT((read - c.read).Length(), 1e-5f);
+    }
+}
+
+TEST(Math, PacksDirectionsIntoTwoBytes)
+{
+    const struct
+    {
+        Vec3 direction;
+        int first, second;
+    } cases[] = {
+        { { 0, 0, 1 }, 192, 64 }, { { 0, 0, -1 }, 64, 64 }, { { 3, 0, 0 }, 255, 64 }, { {}, 192, 127 }
+    };
+    for (const auto& c : cases)
+    {
+        std::uint8_t vertex[16] = {};
+        PackVertexDirectionA(vertex, c.direction.x, c.direction.y, c.direction.z);
+        PackVertexDirectionB(vertex, 0, -1, 0);
+        EXPECT_EQ(vertex[14], c.first);
+        EXPECT_EQ(vertex[15], c.second);
+        EXPECT_EQ(vertex[13], 1);
+    }
+}
