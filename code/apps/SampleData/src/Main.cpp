@@ -1,8 +1,10 @@
 // Writes the sample data: SampleData FOLDER [MEGABYTES]. The game runs in that folder. So many megabytes
 // more, up to 200, make the first location slow to load.
+#include "SampleData/Content/Film.h"
 #include "SampleData/Content/Locations.h"
 #include "SampleData/Formats/LevelData.h"
 #include "SampleData/Formats/PackWriter.h"
+#include "SampleData/Formats/VideoWriter.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -51,10 +53,19 @@ void WriteGlobalData()
         .Set("Type", "Pickup")
         .Set("PickupType", "Character")
         .Set("PickupStr", "CHA_ALY_1");
+    AddFilmLookup(data);
     data.Write(global.Add(RESTYPE_CREATIONDATA, "globals"));
     Save(global, "frontend~frontend_eng_gb");
     Save(PackWriter(), "delta-global");
     Save(PackWriter(), "frontend~frontendlocation_eng_gb");
+}
+
+void WriteFilm(const std::string& folder)
+{
+    if (MakeFilm().Save(folder, FilmName))
+        return;
+    fprintf(stderr, "The film %s cannot be written\n", FilmName);
+    s_failed = true;
 }
 
 void WriteLocationList(const std::string& path)
@@ -81,6 +92,7 @@ int main(int argc, char** argv)
     WriteLocation(Locations[0], AddHall, argc == 3 ? atoi(argv[2]) : 0);
     WriteLocation(Locations[1], AddCourtyard);
     WriteDelta();
+    WriteFilm(folder);
     WriteLocationList(folder + "built.txt");
     return s_failed;
 }

@@ -479,6 +479,8 @@ std::uint32_t MemMgr::GetLargestFreeBlock(MemHeapId id)
 {
     MemHeap& heap = GetHeap(id);
     HeapScope lock(heap);
+    if (heap.m_kind == HeapKind::System)
+        return heap.m_size - heap.m_used;
     std::uint32_t largest = 0;
     for (const MemBlockRecord* block : heap.m_free)
         largest = std::max(largest, block->m_size);

@@ -90,6 +90,7 @@ TEST_F(LevelMgrTest, LocationsHandTheirDifferencesOn)
     WritePack("delta-a~b.bin", { "a_to_b_locationassets" });
     WritePack("delta-b~c.bin", { "b_to_c_locationassets" });
     ASSERT_TRUE(LevelMgr::LoadGlobalData("global"));
+    m_freeBytes = GetFreeBytes(); // that stays
 
     ASSERT_TRUE(LevelMgr::LoadLocation("a", nullptr, "b"));
     EXPECT_EQ(GetActiveNames(), "world/a a_to_b_locationassets globals ");
