@@ -18,3 +18,13 @@ target_include_directories(XmlRpcEpi SYSTEM PUBLIC ${xmlrpc} PRIVATE ${CMAKE_SOU
 target_compile_options(XmlRpcEpi PRIVATE -w -funsigned-char) # characters of base64 texts are its indexes
 target_compile_definitions(XmlRpcEpi PRIVATE _POSIX_THREAD_SAFE_FUNCTIONS) # gmtime_r
 target_link_libraries(XmlRpcEpi PUBLIC Expat)
+
+if(BUILD_TESTING)
+    file(GLOB benchmark_sources ${deps}/benchmark/src/*.cc)
+    list(FILTER benchmark_sources EXCLUDE REGEX "benchmark_main")
+    add_library(GoogleBenchmark STATIC EXCLUDE_FROM_ALL ${benchmark_sources})
+    target_include_directories(GoogleBenchmark SYSTEM PUBLIC ${deps}/benchmark/include)
+    target_compile_definitions(GoogleBenchmark PUBLIC BENCHMARK_STATIC_DEFINE PRIVATE HAVE_STD_REGEX NDEBUG)
+    target_compile_options(GoogleBenchmark PRIVATE -w)
+    target_link_libraries(GoogleBenchmark PUBLIC shlwapi)
+endif()

@@ -3,6 +3,8 @@
 set(PRODUCT_STUDIO "Tarsiel")
 set(PRODUCT_GAME "Thornmere")
 
+option(TRAP_UNDEFINED_BEHAVIOUR "In the 64-bit build" ON)
+
 # ProjectOptions: how every source file of our own is compiled.
 add_library(ProjectOptions INTERFACE)
 target_compile_definitions(ProjectOptions INTERFACE
@@ -19,7 +21,7 @@ if(CMAKE_SYSTEM_PROCESSOR STREQUAL i686)
     target_compile_options(ProjectOptions INTERFACE -msse2 -mfpmath=sse)
     # 64-bit time_t, as in the other build: times beyond 2038 are stored. For the libraries' sources too.
     add_compile_definitions(__MINGW_USE_VC2005_COMPAT)
-else()
+elseif(TRAP_UNDEFINED_BEHAVIOUR)
     # Undefined behaviour stops the program at the faulting line. Packs align records to 4 bytes only.
     target_compile_options(ProjectOptions INTERFACE
         -fsanitize=undefined -fno-sanitize=alignment,vptr -fsanitize-undefined-trap-on-error)

@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# Configures (once) and builds: build.sh i686|x86_64 [TARGET...]
+# Configures (once) and builds: build.sh i686|x86_64|benchmark [TARGET...]
 set -euo pipefail
 cd "$(dirname "$0")/.."
 preset=$1

@@ -42,7 +42,7 @@ fetch_sources() {
 
 wanted=()
 mkdir -p build/deps
-for name in expat xmlrpc-epi; do [ -d "build/deps/$name" ] || wanted+=("$name"); done
+for name in benchmark expat xmlrpc-epi; do [ -d "build/deps/$name" ] || wanted+=("$name"); done
 if [ ${#wanted[@]} -gt 0 ]; then
     echo "Fetching sources: ${wanted[*]}"
     fetch_sources "${wanted[@]}"

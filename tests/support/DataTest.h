@@ -1,12 +1,6 @@
 #pragma once
 
-#include "Base/AsyncFileMgr.h"
-#include "Base/FileMgr.h"
-#include "Base/StreamMgr.h"
-#include "Base/SysMgr.h"
-#include "GameDB/GameDB.h"
-#include "Physics/SpPortalMgr.h"
-#include "RenderMgr/TextureStreamer.h"
+#include "tests/support/Ground.h"
 
 #include <gtest/gtest.h>
 
@@ -26,21 +20,12 @@ protected:
         MemMgr::CreateHeap(4 << 20, HEAP_LOCATION, "LOCATION HEAP");
         MemMgr::CreateHeap(4 << 20, HEAP_MISSION, "MISSION HEAP");
         MemMgr::CreateHeap(4 << 20, HEAP_MAIN1, "MAIN1 HEAP");
-        FileMgr::Init();
-        AsyncFileMgr::Init();
-        GameDB::Init();
-        GameDB::SetRemoveCallback(SpPortalMgr::RemoveObject);
-        StreamMgr::Init();
-        TextureStreamer::Init();
+        StartDataManagers();
     }
 
     void TearDown() override
     {
-        TextureStreamer::Shutdown();
-        StreamMgr::Shutdown();
-        GameDB::Shutdown();
-        AsyncFileMgr::Shutdown();
-        FileMgr::Shutdown();
+        StopDataManagers();
         SysMgr::Shutdown();
         for (const MemHeapId heap :
              { HEAP_MAIN, HEAP_VRAM, HEAP_ANIM, HEAP_LOCATION_BIN, HEAP_LOCATION, HEAP_MISSION, HEAP_MAIN1 })

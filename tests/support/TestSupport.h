@@ -1,14 +1,9 @@
 #pragma once
 
-#include <gtest/gtest.h>
-#include <stdexcept>
-#include <string>
+#include "tests/support/FatalError.h"
 
-// What FatalHook throws while tests run, so that a test can look at the message.
-struct FatalError : std::runtime_error
-{
-    using std::runtime_error::runtime_error;
-};
+#include <gtest/gtest.h>
+#include <string>
 
 // Expects that the statement ends in FatalHook with exactly this message.
 #define EXPECT_FATAL(statement, message)                                                                     \

@@ -4,6 +4,7 @@
 namespace AppStates
 {
 void LoadAudioData(); // the first
+bool IsInMainMenu();  // and no message lies over it
 
 // The pad that the player plays with: -1 until there is one.
 int GetActivePad();

@@ -182,6 +182,11 @@ void AppStates::LoadAudioData()
     AppStateStack::ReplaceTop(WaitAudioData);
 }
 
+bool AppStates::IsInMainMenu()
+{
+    return AppStateStack::GetTop() == MainMenu;
+}
+
 int AppStates::GetActivePad()
 {
     return s_activePad;

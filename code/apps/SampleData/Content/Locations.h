@@ -2,6 +2,17 @@
 
 class PackWriter;
 
+// The names under which the story asks for its locations and their missions, in its order.
+struct StoryLocation
+{
+    const char* m_pName;
+    const char* m_pMission;
+};
+inline constexpr StoryLocation StoryLocations[] = {
+    { "hc_battle_1", "mis_10a_brackenhallvarious_pt1" },
+    { "hc_viaduct_court_dam_boss_1", "mis_10_c_velsa_gorvath" },
+};
+
 // The sample locations, each with its mission.
 void AddHall(PackWriter& pack);
 void AddCourtyard(PackWriter& pack);

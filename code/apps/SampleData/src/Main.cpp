@@ -13,7 +13,7 @@
 
 namespace
 {
-constexpr const char* Locations[] = { "hc_battle_1", "hc_viaduct_court_dam_boss_1" }; // in the story's order
+constexpr const char* Locations[] = { StoryLocations[0].m_pName, StoryLocations[1].m_pName };
 
 std::string s_dataFolder;
 bool s_failed;

@@ -6,7 +6,6 @@
 #include "tests/support/TestSupport.h"
 
 #include <algorithm>
-#include <chrono>
 
 namespace
 {
@@ -287,7 +286,6 @@ protected:
     {
         EnableGuardedMemory(false);
         MemMgr::UseGuardedAllocations(nullptr, nullptr);
-        m_locationBinSize = 72 << 20;
         m_videoRegion = true;
         DataMgrTest::SetUp();
     }
@@ -317,54 +315,4 @@ TEST_F(DataMgrMemoryTest, MovesVideoDataOverFreeSpace)
         if (!room)
             MemMgr::Free(below, HEAP_VRAM);
     }
-}
-
-TEST_F(DataMgrMemoryTest, LoadsAtMostTwiceAsSlowlyAsReadingAndCopying)
-{
-    constexpr int ChunkCount = 1024;
-    constexpr int PartCount = 16; // each with a reference
-    struct Part
-    {
-        Ptr32<void> m_pNext;
-        std::uint32_t m_values[1023];
-    };
-    PackWriter pack;
-    for (int i = 0; i < ChunkCount; ++i)
-    {
-        DataBlock& data = pack.Add("FILE:" + std::to_string(i));
-        const Place<Part> parts = data.Add<Part>(PartCount);
-        for (int part = 0; part < PartCount; ++part)
-            data.Refer(data[parts + part].m_pNext, "FILE:" + std::to_string((i * 7 + part) % ChunkCount));
-    }
-    const std::string path = m_folder / "large.bin";
-    ASSERT_TRUE(pack.Save(path));
-    const auto size = static_cast<std::size_t>(std::filesystem::file_size(path));
-    EXPECT_GE(size, 64u << 20);
-
-    using Clock = std::chrono::steady_clock;
-    std::vector<char> read(size), copy(size);
-    Clock::duration readTime = Clock::duration::max();
-    Clock::duration loadTime = Clock::duration::max();
-    // On a busy machine a few more rounds are needed to catch both undisturbed.
-    for (int run = 0; run < 5 || (run < 30 && loadTime > 2 * readTime); ++run)
-    {
-        Clock::time_point start = Clock::now();
-        FILE* file = fopen(path.c_str(), "rb");
-        ASSERT_EQ(fread(read.data(), 1, size, file), size);
-        fclose(file);
-        memcpy(copy.data(), read.data(), size);
-        readTime = std::min(readTime, Clock::now() - start);
-
-        start = Clock::now();
-        const std::uint32_t key = Load(path, HEAP_MAIN, HEAP_LOCATION_BIN);
-        m_mgr.FixupPack(key);
-        loadTime = std::min(loadTime, Clock::now() - start);
-        ASSERT_NE(key, 0u);
-        m_mgr.Unload(key);
-    }
-    const auto toMilliseconds = [](Clock::duration time)
-    { return std::chrono::duration<double, std::milli>(time).count(); };
-    printf("read and copied in %.1f ms, loaded in %.1f ms\n", toMilliseconds(readTime),
-           toMilliseconds(loadTime));
-    EXPECT_LE(loadTime, 2 * readTime);
 }

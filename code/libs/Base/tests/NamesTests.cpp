@@ -30,7 +30,8 @@ TEST(NameKey, ComparesTextAndTag)
     EXPECT_FALSE(door == NameKey("Door", 1));
     EXPECT_FALSE(door == NameKey());
     EXPECT_EQ(NameKey(""), NameKey());
-    EXPECT_STREQ(NameKey().GetText(), "");
+    const NameKey empty;
+    EXPECT_STREQ(empty.GetText(), "");
 
     const struct
     {

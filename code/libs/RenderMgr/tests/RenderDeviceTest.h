@@ -1,13 +1,10 @@
 #pragma once
 
-#include "Base/AsyncFileMgr.h"
-#include "Base/FileMgr.h"
-#include "Base/StreamMgr.h"
 #include "RenderMgr/RenderMgr.h"
-#include "RenderMgr/TextureStreamer.h"
 #include "SampleData/Formats/PackWriter.h"
 #include "gfx/RenderTargets.h"
 #include "gfx/tests/GfxDeviceTest.h"
+#include "tests/support/Ground.h"
 #include "tests/support/TestFolder.h"
 
 // Tests of the renderer with data out of packs, on a real device. Name such suites ...DeviceTest.
@@ -22,11 +19,7 @@ protected:
         MemMgr::CreateHeap(4 << 20, HEAP_LOCATION, "LOCATION HEAP");
         MemMgr::CreateHeap(4 << 20, HEAP_MISSION, "MISSION HEAP");
         MemMgr::CreateHeap(4 << 20, HEAP_MAIN1, "MAIN1 HEAP");
-        FileMgr::Init();
-        AsyncFileMgr::Init();
-        GameDB::Init();
-        StreamMgr::Init();
-        TextureStreamer::Init();
+        StartDataManagers();
         StreamMgr::RegisterLoadCallback(RESTYPE_MESH, RenderMgr::OnMeshLoad);
         StreamMgr::RegisterLoadCallback(RESTYPE_TEXTURE, RenderMgr::OnTextureLoad);
         StreamMgr::RegisterLoadCallback(RESTYPE_SHADER, RenderMgr::OnShaderSetLoad);
@@ -39,11 +32,7 @@ protected:
     static void TearDownTestSuite()
     {
         RenderMgr::Shutdown();
-        TextureStreamer::Shutdown();
-        StreamMgr::Shutdown();
-        GameDB::Shutdown();
-        AsyncFileMgr::Shutdown();
-        FileMgr::Shutdown();
+        StopDataManagers();
         EXPECT_EQ(MemMgr::GetUsed(HEAP_LOCATION), 0u);
         EXPECT_EQ(MemMgr::GetUsed(HEAP_LOCATION_BIN), 0u);
         GfxDeviceTest::TearDownTestSuite();

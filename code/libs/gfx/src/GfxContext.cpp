@@ -349,7 +349,8 @@ void Gfx::SetParam(std::int32_t id, const void* value, std::uint32_t count)
 
 void Gfx::SetConst(std::int32_t id, const void* value)
 {
-    SetParam(id, value, GetParamInfo(id).m_size);
+    if (id >= 0)
+        SetParam(id, value, GetParamInfo(id).m_size);
 }
 
 void Gfx::SetTexture(std::int32_t id, const GfxSamplerEntry* entry)

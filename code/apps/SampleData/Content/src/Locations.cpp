@@ -87,7 +87,7 @@ void AddHall(PackWriter& pack)
     AddTube(level, "TubeWall", 0x4080FF, { 0, 3, 8.5f }, 2, 5);
     AddPlayer(pack, level, { 0, 0, -5 });
     level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/hall"));
-    AddMission(pack, "mis_10a_brackenhallvarious_pt1", { 0, 0, -5 });
+    AddMission(pack, StoryLocations[0].m_pMission, { 0, 0, -5 });
 }
 
 void AddCourtyard(PackWriter& pack)
@@ -104,5 +104,5 @@ void AddCourtyard(PackWriter& pack)
     AddLamp(level, "LampGate", 0xA0FFC0, { 0, 3, 10 }, 8);
     AddPlayer(pack, level, { 0, 0, -9 });
     level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/courtyard"));
-    AddMission(pack, "mis_10_c_velsa_gorvath", { 0, 0, -9 });
+    AddMission(pack, StoryLocations[1].m_pMission, { 0, 0, -9 });
 }

@@ -1,0 +1,32 @@
+#include "tests/scene/SceneTest.h"
+
+#include "Game/GameSettings.h"
+#include "Game/RunApplication.h"
+#include "Player/PlayerStats.h"
+
+void SceneTest::SetUp()
+{
+    SetFrameTime(20);
+    SetSeed(0);
+    Start();
+    g_gameSettings.SetDefaults();
+    g_gameSettings.Apply();
+    PlayerStats::Reset();
+    ClearLog();
+}
+
+void SceneTest::TearDown()
+{
+    if (!IsExitRequested())
+        Leave();
+    RestoreSampleData();
+}
+
+int main(int argc, char** argv)
+{
+    setvbuf(stdout, nullptr, _IONBF, 0); // a crash loses no line
+    testing::InitGoogleTest(&argc, argv);
+    const int result = RUN_ALL_TESTS();
+    Scene::End();
+    return result;
+}
