@@ -51,6 +51,7 @@ public:
 
     // Loads while the loading screen is shown. A location without data ends the game.
     static void LoadLocationAndMission(const LocationLoad& load);
+    static int GetLoadedChallenge(); // as the last load named it
     static void LoadSavedGame();
     static void StartNewGame();
     static void SaveProgress(bool writeFile);
@@ -74,7 +75,7 @@ public:
     static void StartLocationManagers();
     static void StopLocationManagers();
 
-    static void ResetFrontEnd(); // no screen, no list
+    static void StopGameSide(); // no screen, no list
     // Gives back what effects made the lists of late drawing grow.
     static void RebuildDeferredLists();
 

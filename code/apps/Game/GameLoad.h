@@ -12,6 +12,7 @@ struct LocationLoad
     bool m_saveStates = false;  // once it is loaded
     bool m_reloadWorld = false; // also when the location stays
     bool m_unloadOutgoingDelta = false;
+    int m_challenge = -1; // the one that it is loaded for, for the texts on the screen
 };
 
 // The loading thread. It does one job at a time, which the main thread asks for and then polls or waits for;

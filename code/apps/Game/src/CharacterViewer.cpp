@@ -247,5 +247,5 @@ void CharacterViewer::Leave()
 {
     g_frontEndFlow.m_returnToExtras = true;
     Game::QuitToFrontEnd("FE_ReturnToExtra", true);
-    Game::ResetFrontEnd();
+    Game::StopGameSide();
 }

@@ -60,6 +60,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 GameData g_game;
 
@@ -104,6 +105,23 @@ void CallState(GameState state, StatePhase phase)
 {
     if (g_gameStates[state])
         g_gameStates[state](phase);
+}
+
+// The last state takes back what it has asked for, as if another one followed.
+void LeaveLastState()
+{
+    if (!std::exchange(g_game.m_running, false))
+        return;
+    CallState(g_game.m_changePending ? g_game.m_previousState : g_game.m_state, STATE_EXIT);
+    Game::DebugPause(false);
+}
+
+// What the missions asked of one game is not asked of the next.
+void ClearMissionRequests()
+{
+    const MissionRequests last = std::exchange(g_missionRequests, {});
+    g_missionRequests.m_helpOn = last.m_helpOn;
+    g_missionRequests.m_creditsRequested = last.m_creditsRequested; // the front end answers it
 }
 
 const char* GetShortName(const char* mission)
@@ -190,7 +208,8 @@ void Game::RequestFinish()
 
 void Game::Teardown()
 {
-    ResetFrontEnd();
+    LeaveLastState();
+    StopGameSide();
     RebuildDeferredLists();
     LevelMgr::ClearMission();
     StopLocationManagers();
@@ -207,6 +226,7 @@ void Game::Shutdown(bool atProgramEnd)
     if (!atProgramEnd)
         GameLoad::CheckLocationHeaps();
     OnScreenText::Term();
+    ClearMissionRequests();
     AmbienceMgr::StopAll();
     if (g_game.m_pWorkBlock)
         MemMgr::Free(g_game.m_pWorkBlock, HEAP_MAIN);
@@ -300,6 +320,7 @@ void Game::StopLocationManagers()
 
 void Game::LoadLocationAndMission(const LocationLoad& load)
 {
+    g_game.m_loadedChallenge = load.m_challenge;
     OnScreenText::HideAll();
 
     // The load may change what the texts point at.
@@ -338,6 +359,11 @@ void Game::LoadLocationAndMission(const LocationLoad& load)
         PauseRequests::Add("Game::LoadLocationAndMission");
         PauseRequests::Remove("Game::LoadLocationAndMission");
     }
+}
+
+int Game::GetLoadedChallenge()
+{
+    return g_game.m_loadedChallenge;
 }
 
 void Game::SaveProgress(bool writeFile)
@@ -382,7 +408,7 @@ void Game::UnloadForFrontEnd()
 {
     if (VideoPlayer::IsPlaying())
         VideoPlayer::Stop();
-    ResetFrontEnd();
+    StopGameSide();
     AutosaveScreen::Show();
     RebuildDeferredLists();
     GameDB::TerminateAllEntities();
@@ -449,7 +475,7 @@ void Game::CheckDeviceValid()
     }
 }
 
-void Game::ResetFrontEnd()
+void Game::StopGameSide()
 {
     RenderMgr::WaitUntilDrawn(); // the last frame may show what goes away here and after this
     CeFrontEndMgr::Reset();

@@ -14,6 +14,7 @@ struct GameData
     GameState m_state;
     GameState m_previousState;
     bool m_changePending;
+    int m_loadedChallenge = -1;
 
     enum FadeOwner
     {

@@ -101,7 +101,7 @@ void DrawFrame(bool locationChanges, bool hasScreen)
 
 void LoadingScreen::Prepare()
 {
-    Game::ResetFrontEnd();
+    Game::StopGameSide();
     AutosaveScreen::Show();
 }
 
