@@ -21,6 +21,20 @@ struct Vec3
     constexpr Vec3& operator-=(const Vec3& v) { return *this = *this - v; }
     constexpr Vec3& operator*=(float s) { return *this = *this * s; }
     constexpr bool operator==(const Vec3&) const = default;
+    constexpr float operator[](int axis) const { return axis == 0 ? x : axis == 1 ? y : z; }
+    constexpr float& operator[](int axis) { return axis == 0 ? x : axis == 1 ? y : z; }
+
+    // Axis by axis.
+    constexpr Vec3 Scaled(const Vec3& v) const { return { x * v.x, y * v.y, z * v.z }; }
+    constexpr Vec3 Abs() const { return { __builtin_fabsf(x), __builtin_fabsf(y), __builtin_fabsf(z) }; }
+    static constexpr Vec3 Min(const Vec3& a, const Vec3& b)
+    {
+        return { b.x < a.x ? b.x : a.x, b.y < a.y ? b.y : a.y, b.z < a.z ? b.z : a.z };
+    }
+    static constexpr Vec3 Max(const Vec3& a, const Vec3& b)
+    {
+        return { b.x > a.x ? b.x : a.x, b.y > a.y ? b.y : a.y, b.z > a.z ? b.z : a.z };
+    }
 
     constexpr float Dot(const Vec3& v) const { return x * v.x + y * v.y + z * v.z; }
     constexpr Vec3 Cross(const Vec3& v) const
@@ -28,7 +42,7 @@ struct Vec3
         return { y * v.z - z * v.y, z * v.x - x * v.z, x * v.y - y * v.x };
     }
     constexpr float LengthSquared() const { return Dot(*this); }
-    float Length() const;
+    float Length() const { return __builtin_sqrtf(LengthSquared()); }
 
     bool IsZero() const; // exactly
     // A zero vector becomes (0, 1, 0). Returns the former length.
@@ -90,8 +104,11 @@ struct Matrix44
     constexpr bool operator==(const Matrix44&) const = default;
 
     Matrix44 operator*(const Matrix44& right) const;
-    Vec3 TransformPoint(const Vec3& point) const;
-    Vec3 TransformDirection(const Vec3& direction) const; // without the translation
+    constexpr Vec3 TransformPoint(const Vec3& point) const { return TransformDirection(point) + GetRow(3); }
+    constexpr Vec3 TransformDirection(const Vec3& direction) const // without the translation
+    {
+        return GetRow(0) * direction.x + GetRow(1) * direction.y + GetRow(2) * direction.z;
+    }
     Vec4 Transform(const Vec4& v) const;
 };
 inline constexpr Matrix44 MatrixIdentity = {

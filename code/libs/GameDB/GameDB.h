@@ -8,6 +8,7 @@
 #include <cstddef>
 #include <cstdint>
 
+struct SysMutex;
 struct GDBEntry;
 
 // The 45 types of resources. Each has a name prefix: the full name of the mesh "door" is "MSH:door".
@@ -145,6 +146,8 @@ public:
     // The resources of a type in the order in which they were added. Not locked: walk it only while no
     // other thread adds or removes any.
     static PooledList<GDBEntry>& GetEntries(GDBResType type);
+    // While a thread holds it, no other adds or removes a resource.
+    static SysMutex* GetMutex();
 
     // The packs of the game's data, whose chunk names and the resources' names are the same ones.
     static DataMgr& GetDataMgr();

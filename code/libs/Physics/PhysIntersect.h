@@ -1,39 +1,34 @@
 #pragma once
 
 #include "Base/Math.h"
+#include "Physics/CollisionTypes.h"
+#include "Physics/Intersect.h"
 
 #include <cstdint>
+#include <span>
 
 struct GDBEntry;
 struct PhysObj;
 struct RigidBody;
 
-enum PhysQueryKind : std::uint32_t
-{
-    PHYS_STATIC = 1,
-    PHYS_DYNAMIC = 2,
-    PHYS_BVH = 4,
-    PHYS_ANY = 0x7FFFFFFF, // of a result: nothing was hit
-};
-
 struct RayQueryResult
 {
-    float m_fraction; // of the way from the start
-    Vec3 m_point;
-    Vec3 m_normal;
-    PhysQueryKind m_kind;
-    PhysObj* m_pObject;
-    RigidBody* m_pBody;      // of a dynamic object
-    std::int32_t m_material; // -1: none
-    std::uint32_t m_triangleFlags;
-    std::int32_t m_cell; // of a static object, -1: none
+    float m_fraction = 0; // of the way from the start; the largest float after a miss
+    Vec3 m_point = {};
+    Vec3 m_normal = {};
+    PhysQueryKind m_kind = PHYS_ANY;
+    PhysObj* m_pObject = nullptr;
+    RigidBody* m_pBody = nullptr;       // of the last dynamic object that was hit; of a compound the part
+    std::int32_t m_material = 0;        // index of its name in the database, -1: none
+    std::uint32_t m_triangleFlags = 0;  // TriangleFlag
+    std::int32_t m_cell = CELL_OUTSIDE; // of the nearest static object that was hit
 };
 
 struct VolumeQueryHit
 {
     PhysQueryKind m_kind;
     PhysObj* m_pObject;
-    std::uint32_t m_id;
+    std::uint32_t m_id; // these two are the object's own handle, not its owner's
     GDBEntry* m_pEntry;
     std::int32_t m_collisionGroup;
     std::uint32_t m_collisionMask;
@@ -43,45 +38,52 @@ struct VolumeQueryResult
 {
     static constexpr int MaxHits = 1024; // further ones are dropped
 
-    std::uint32_t m_hitCount;
+    std::uint32_t m_hitCount = 0;
     VolumeQueryHit m_hits[MaxHits];
+
+    std::span<const VolumeQueryHit> GetHits() const { return { m_hits, m_hitCount }; }
 };
 
-// Which objects a query sees: those whose group lies between lo and hi (lo -1: any) and whose mask shares a
-// bit (0: any); with include 0, only those outside the range that share none.
-struct PhysFilter
-{
-    std::int32_t m_lo = -1;
-    std::int32_t m_hi = -1;
-    std::uint32_t m_mask = 0;
-    std::uint32_t m_include = 0;
-};
-
-// Questions to the physics world. Results come from pools of five and go back after use. Cell -2 searches
-// all portal cells; -1 is the outside.
+// Questions to the physics world, asked on the main thread between its steps. They allocate nothing.
+//
+//     RayQueryResult hit;
+//     if (PhysIntersect::RayTest(&hit, eye, forward * range, cell, PHYS_ANY,
+//                                PhysFilter::Except(COLLISION_NO_AIM), TRIANGLE_NO_SHOTS))
+//
+// `cell` is that of the start or centre, or CELL_ANY. CELL_OUTSIDE finds nothing in a location with portal
+// data, nor does any real cell in one without.
 class PhysIntersect
 {
 public:
     static void Init();
     static void Shutdown();
 
-    static RayQueryResult* AllocRayResult(); // null when all are out
+    // Any record will do as a result; these come from two pools of five, and are null when all are out.
+    static RayQueryResult* AllocRayResult();
     static void FreeRayResult(RayQueryResult* result);
     static VolumeQueryResult* AllocVolumeResult();
     static void FreeVolumeResult(VolumeQueryResult* result);
 
-    // The nearest hit on the way from start to start + delta. Triangles that share a flag with the mask are
-    // left out.
+    // The nearest hit on the way from start to start + delta, among the kinds (PhysQueryKind) of objects. The
+    // ray goes through the backs of triangles and through those with a flag of the mask.
     static bool RayTest(RayQueryResult* result, const Vec3& start, const Vec3& delta, int cell,
-                        std::uint32_t kinds, const PhysFilter& filter, std::uint32_t triangleMask);
-    // Three parallel rays around the line; needs three free ray results of its own.
+                        std::uint32_t kinds, const PhysFilter& filter = {},
+                        std::uint32_t triangleMask = TRIANGLE_SKIP_NONE);
+    // The nearest hit of three parallel rays around the line. A miss leaves the result untouched.
     static bool ThickRayTest(RayQueryResult* result, const Vec3& start, const Vec3& delta, int cell,
                              std::uint32_t kinds, const PhysFilter& filter, std::uint32_t triangleMask,
                              float radius);
 
-    // These add to the result and tell whether anything was hit.
-    static bool SphereQueryType(VolumeQueryResult* result, PhysQueryKind kind, const Vec3& centre,
-                                float radius, int lo, int hi, std::uint32_t include);
-    static bool BoxQueryType(VolumeQueryResult* result, PhysQueryKind kind, const Vec3& centre,
-                             const Vec3 axes[3], const Vec3& half, std::uint32_t mask);
+    // The volume queries add to the result, and tell whether anything overlaps.
+    // What is solid and simulated, players aside.
+    static bool AABBQuery(VolumeQueryResult* result, int cell, const Box& box);
+    // Solid static and dynamic objects, players aside.
+    static bool BoxQuery(VolumeQueryResult* result, int cell, const OrientedBox& box);
+    // Heads and limbs.
+    static bool SphereQuery(VolumeQueryResult* result, int cell, const Vec3& centre, float radius);
+    // These try every object of the kinds, whatever its cell. The first wants a bit of the mask, if any.
+    static bool BoxQueryType(VolumeQueryResult* result, std::uint32_t kinds, const OrientedBox& box,
+                             std::uint32_t mask = 0);
+    static bool SphereQueryType(VolumeQueryResult* result, std::uint32_t kinds, const Vec3& centre,
+                                float radius, const PhysFilter& filter = {});
 };

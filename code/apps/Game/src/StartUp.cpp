@@ -244,7 +244,6 @@ void MainInit()
     g_realTimeClock.Init();
 
     GameDB::Init();
-    GameDB::SetRemoveCallback(SpPortalMgr::RemoveObject);
     StreamMgr::Init();
     TextureStreamer::Init();
     RegisterResourceHandlers();

@@ -21,11 +21,6 @@ float FloorF(float value)
     return std::floor(value);
 }
 
-float Vec3::Length() const
-{
-    return SqrtF(LengthSquared());
-}
-
 bool Vec3::IsZero() const
 {
     return LengthSquared() == 0;
@@ -67,16 +62,6 @@ Matrix44 Matrix44::operator*(const Matrix44& right) const
             product.m[row][column] = m[row][0] * right.m[0][column] + m[row][1] * right.m[1][column] +
                                      m[row][2] * right.m[2][column] + m[row][3] * right.m[3][column];
     return product;
-}
-
-Vec3 Matrix44::TransformPoint(const Vec3& point) const
-{
-    return TransformDirection(point) + GetTranslation();
-}
-
-Vec3 Matrix44::TransformDirection(const Vec3& direction) const
-{
-    return GetRow(0) * direction.x + GetRow(1) * direction.y + GetRow(2) * direction.z;
 }
 
 Vec4 Matrix44::Transform(const Vec4& v) const

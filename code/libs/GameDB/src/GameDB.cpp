@@ -290,6 +290,11 @@ PooledList<GDBEntry>& GameDB::GetEntries(GDBResType type)
     return s_entries[type];
 }
 
+SysMutex* GameDB::GetMutex()
+{
+    return s_pMutex;
+}
+
 DataMgr& GameDB::GetDataMgr()
 {
     return s_dataMgr;

@@ -1,6 +1,5 @@
 #include "Physics/Intersect.h"
 
-#include <cfloat>
 #include <cmath>
 
 void Intersect::FrustumFromMatrix(const Matrix44& viewProjection, FrustumPlane planes[6])
@@ -13,7 +12,7 @@ void Intersect::FrustumFromMatrix(const Matrix44& viewProjection, FrustumPlane p
         for (int row = 0; row < 4; ++row)
             p[row] = column(3, row) + sign * column(i / 2, row);
         const float scale = -1 / std::sqrt(p[0] * p[0] + p[1] * p[1] + p[2] * p[2]);
-        planes[i] = { { p[0] * scale, p[1] * scale, p[2] * scale }, 0, p[3] * scale };
+        planes[i] = { { p[0] * scale, p[1] * scale, p[2] * scale }, p[3] * scale };
     }
 }
 
@@ -56,20 +55,4 @@ FrustumResult Intersect::FrustumSphere(const FrustumPlane planes[6], const Vec3&
             result = FRUSTUM_CROSSING;
     }
     return result;
-}
-
-void Intersect::TransformAABB(const Matrix44& matrix, const Box& in, Box* out)
-{
-    Vec3 low = { FLT_MAX, FLT_MAX, FLT_MAX };
-    Vec3 high = -low;
-    for (int i = 0; i < 8; ++i)
-    {
-        const Vec3 offset = { i & 1 ? in.m_half.x : -in.m_half.x, i & 2 ? in.m_half.y : -in.m_half.y,
-                              i & 4 ? in.m_half.z : -in.m_half.z };
-        const Vec3 corner = matrix.TransformPoint(in.m_centre + offset);
-        low = { std::fmin(low.x, corner.x), std::fmin(low.y, corner.y), std::fmin(low.z, corner.z) };
-        high = { std::fmax(high.x, corner.x), std::fmax(high.y, corner.y), std::fmax(high.z, corner.z) };
-    }
-    out->m_half = (high - low) * 0.5f;
-    out->m_centre = low + out->m_half;
 }

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "Base/Math.h"
+#include "Base/PooledList.h"
+#include "Physics/Matrix33.h"
+
+#include <cstdint>
+#include <span>
+
+struct Contact;
+struct RigidBody;
+
+// What rigid bodies touch. Owners may read it between steps, from RigidBody::m_pContacts on.
+
+struct ContactSide
+{
+    RigidBody* m_pBody;      // of a compound the main body; null for the static world, which is always B
+    RigidBody* m_pPart;      // of a compound
+    std::int32_t m_material; // index of its name in the database, -1: none
+    Vec3 m_point;
+    Vec3 m_localPoint; // in the body's frame
+    Vec3 m_lever;      // from the body's position to the middle of the two points
+};
+
+// What the solver has yet to do about a contact.
+struct ContactResolveData
+{
+    float m_penetration;           // below 0: apart
+    float m_desiredVelocityChange; // along the normal
+    Contact* m_pNextInGroup;
+    Contact* m_pNextPending;
+    bool m_grouped;
+    bool m_pending;
+};
+
+struct Contact
+{
+    static constexpr int A = 0;
+    static constexpr int B = 1;
+
+    ContactResolveData m_resolve;
+    ContactSide m_sides[2];
+    Matrix33 m_basis; // two tangents, then the normal
+    Vec3 m_velocity;  // of A's point less that of B's, along the basis
+    float m_restitution;
+
+    const Vec3& GetNormal() const { return m_basis.m_z; } // the way that frees A
+
+    // After the bodies have moved.
+    void Update(float seconds);
+    void UpdatePenetration();
+    void UpdateVelocity(float seconds);
+    void UpdateDesiredVelocityChange(float seconds);
+
+    bool IsSame(const Contact& other) const;
+};
+
+// The contacts of a body with one other.
+struct RBResolveData
+{
+    static constexpr int MaxContacts = 6;
+
+    RigidBody* m_pOther; // null: the static world
+    Contact* m_contacts[MaxContacts];
+    std::uint32_t m_count;
+
+    std::span<Contact* const> GetContacts() const { return { m_contacts, m_count }; }
+};
+
+struct RigidBodyContactEntry
+{
+    RigidBody* m_pBody;
+    PooledList<RBResolveData> m_lstPairs;
+
+    // The step's own.
+    Matrix44 m_testedMatrix;
+    std::uint32_t m_lastStep;
+    bool m_settled;
+    bool m_grouped;
+    RigidBodyContactEntry* m_pNextToGroup;
+};

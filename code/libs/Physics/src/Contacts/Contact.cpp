@@ -1,0 +1,62 @@
+#include "Physics/Contact.h"
+
+#include "Physics/RigidBody.h"
+
+#include <cmath>
+
+void Contact::Update(float seconds)
+{
+    UpdatePenetration();
+    const Vec3 middle = (m_sides[A].m_point + m_sides[B].m_point) * 0.5f;
+    for (ContactSide& side : m_sides)
+        if (side.m_pBody)
+            side.m_lever = middle - side.m_pBody->m_position;
+    UpdateVelocity(seconds);
+}
+
+void Contact::UpdatePenetration()
+{
+    for (ContactSide& side : m_sides)
+        if (side.m_pBody)
+            side.m_point = side.m_pBody->m_worldMatrix.TransformPoint(side.m_localPoint);
+    m_resolve.m_penetration = (m_sides[B].m_point - m_sides[A].m_point).Dot(GetNormal());
+}
+
+void Contact::UpdateVelocity(float seconds)
+{
+    const auto getVelocity = [](const ContactSide& side)
+    {
+        const RigidBody* const body = side.m_pBody;
+        return body ? body->m_angularVelocity.Cross(side.m_lever) + body->m_velocity : Vec3{};
+    };
+    m_velocity = m_basis.Project(getVelocity(m_sides[A]) - getVelocity(m_sides[B]));
+    UpdateDesiredVelocityChange(seconds);
+}
+
+void Contact::UpdateDesiredVelocityChange(float seconds)
+{
+    constexpr float SlowestBounce = 0.5f;
+    m_resolve.m_desiredVelocityChange = -m_velocity.z;
+    if (std::fabs(m_velocity.z) < SlowestBounce)
+        return;
+
+    // The speed that this very step has added does not bounce back.
+    Vec3 acceleration = m_sides[A].m_pBody->m_acceleration;
+    if (m_sides[B].m_pBody)
+        acceleration -= m_sides[B].m_pBody->m_acceleration;
+    m_resolve.m_desiredVelocityChange -=
+        m_restitution * (m_velocity.z - acceleration.Dot(GetNormal()) * seconds);
+}
+
+bool Contact::IsSame(const Contact& other) const
+{
+    constexpr float MatchDistance = 0.01f;
+    constexpr float MatchNormal = 0.999f;
+    for (const int i : { A, B })
+        if (m_sides[i].m_pBody != other.m_sides[i].m_pBody ||
+            (m_sides[i].m_localPoint - other.m_sides[i].m_localPoint).LengthSquared() >
+                MatchDistance * MatchDistance)
+            return false;
+    return GetNormal().Dot(other.GetNormal()) >= MatchNormal &&
+           std::fabs(m_resolve.m_penetration - other.m_resolve.m_penetration) <= MatchDistance;
+}
