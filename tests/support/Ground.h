@@ -1,5 +1,6 @@
 #pragma once
 
+#include "AnimMgr/StreamAnimMgr.h"
 #include "Base/AsyncFileMgr.h"
 #include "Base/FileMgr.h"
 #include "Base/StreamMgr.h"
@@ -17,10 +18,13 @@ inline void StartDataManagers()
     GameDB::SetRemoveCallback(SpPortalMgr::RemoveObject);
     StreamMgr::Init();
     TextureStreamer::Init();
+    StreamAnimMgr::Init();
 }
 
 inline void StopDataManagers()
 {
+    StreamAnimMgr::FlushAll();
+    StreamAnimMgr::Shutdown();
     TextureStreamer::Shutdown();
     StreamMgr::Shutdown();
     GameDB::Shutdown();

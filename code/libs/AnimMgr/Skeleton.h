@@ -29,8 +29,12 @@ struct Skeleton
     std::int32_t m_boneCount;
     Ptr32<SkeletonBone> m_pBones;
     std::uint32_t m_unused[2];
-    float m_translationScale;
+    float m_translationScale;      // the figure's size: 1 for the one that its animations were made for
     std::int32_t m_extraBoneCount; // the last bones, built from their rotation alone
     GDBHandle m_handle;
+
+    int FindBone(const char* name) const; // -1 when there is none; case counts
+    // False when its bones are no such hierarchy.
+    bool IsSound() const;
 };
 static_assert(sizeof(Skeleton) == 32);

@@ -26,7 +26,10 @@ struct WrinkleAnim
     std::uint32_t m_unused2[12];
     GDBHandle m_handle;
 
+    // At 30 frames a second, round and round.
     static void SampleAtTime(WrinkleSample* sample, std::uint64_t milliseconds);
+    // The first record of the frame; nothing when there is none.
+    void CopyFrame(float (&out)[12], std::uint32_t frame) const;
 };
 static_assert(offsetof(WrinkleAnim, m_pRecords) == 12);
 static_assert(offsetof(WrinkleAnim, m_handle) == 64);

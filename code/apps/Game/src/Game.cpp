@@ -258,7 +258,7 @@ void Game::StopWorldManagers()
     EnvMgr::Shutdown();
     NavMgr::Shutdown();
     SpPortalMgr::Shutdown();
-    AnimMgr::FreeReleased();
+    AnimMgr::Shutdown();
 }
 
 void Game::StartLocationManagers()

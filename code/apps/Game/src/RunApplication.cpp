@@ -141,6 +141,7 @@ void RunMainLoopFrame()
         AutosaveScreen::Hide();
     RenderMgr::UpdateFrame(g_gameClock.m_scaledTotalMicroseconds, g_realTimeClock.m_totalMicroseconds);
     AnimMgr::BuildSkinMatrices();
+    AnimMgr::DebugPrint();
     RenderMgr::EndFrame();
     Game::CheckDeviceValid();
 }

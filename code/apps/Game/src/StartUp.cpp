@@ -69,14 +69,6 @@ struct ResourceHandlers
 };
 
 constexpr ResourceHandlers Handlers[] = {
-    { RESTYPE_ANIM, AnimHandlers::OnAnimLoad, AnimHandlers::OnAnimUnload },
-    { RESTYPE_SKEL, AnimHandlers::OnSkeletonLoad, AnimHandlers::OnSkeletonUnload },
-    { RESTYPE_ANIMMGR_MOVETREE, AnimHandlers::OnMoveTreeLoad, AnimHandlers::OnMoveTreeUnload },
-    { RESTYPE_ANIMMGR_LAYERS, AnimHandlers::OnAnimLayersLoad, AnimHandlers::OnAnimLayersUnload },
-    { RESTYPE_ANIMMGR_INFO, AnimHandlers::OnAnimInfoLoad, AnimHandlers::OnAnimInfoUnload },
-    { RESTYPE_CLOTH, AnimHandlers::OnClothLoad, AnimHandlers::OnClothUnload },
-    { RESTYPE_WRINKLEANIM, AnimHandlers::OnWrinkleAnimLoad, AnimHandlers::OnWrinkleAnimUnload },
-    { RESTYPE_FACSANIM, AnimHandlers::OnFacsAnimLoad, AnimHandlers::OnFacsAnimUnload },
     { RESTYPE_BMPFONT, BmpFontMgr::OnFontLoad, BmpFontMgr::OnFontUnload },
     { RESTYPE_PLATIMGBUT, BmpFontMgr::OnButtonImagesLoad, BmpFontMgr::OnButtonImagesUnload },
     { RESTYPE_FRONTEND, CeFrontEndMgr::OnPackageLoad, CeFrontEndMgr::OnPackageUnload },
@@ -95,6 +87,7 @@ constexpr ResourceHandlers Handlers[] = {
 
 void RegisterResourceHandlers()
 {
+    AnimHandlers::Register();
     for (const ResourceHandlers& handlers : Handlers)
         StreamMgr::RegisterLoadCallback(handlers.m_type, handlers.m_pfnLoad);
     for (const ResourceHandlers& handlers : Handlers)

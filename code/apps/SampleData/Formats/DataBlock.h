@@ -84,6 +84,14 @@ public:
         PutWord(GetOffset(&field), target.m_offset - GetOffset(&field));
     }
 
+    // The same with the distance from a record of the block, for the formats that count so.
+    template<class Origin, class T, class Target>
+    void PointFrom(Place<Origin> origin, Ptr32<T>& field, Place<Target> target)
+    {
+        static_assert(std::is_convertible_v<Target*, T*>);
+        PutWord(GetOffset(&field), target.m_offset - origin.m_offset);
+    }
+
     // The pack's load fills the field, of 4 bytes, with the address of the chunk of that name; without such a
     // chunk with 0, or with the name's index where the pack knows it as basic.
     template<class Field>

@@ -38,8 +38,7 @@ static void TerminatePlayer(void* data)
 {
     VisiblePlayer* player = static_cast<VisiblePlayer*>(data);
     player->m_pModel->Release();
-    player->m_pAnimObj->m_enabled = 0;
-    player->m_pAnimObj->m_releaseCount = 5;
+    player->m_pAnimObj->Release();
     for (PlayerMgrNode& node : s_players)
         if (node.m_pPlayer == player)
             s_players.Remove(&node);

@@ -2,6 +2,7 @@
 #include "Pfx/Pfx.h"
 #include "Physics/SpPortalMgr.h"
 #include "RenderMgr/GfxVfxRenderCallback.h"
+#include "RenderMgr/RenderMgrModel.h"
 #include "RenderMgr/src/RenderMgrLocal.h"
 #include "Vfx/VfxMgr.h"
 #include "gfx/GfxFont.h"
@@ -131,13 +132,19 @@ void RenderMainPass(RenderFrameData& frame)
     Gfx::SetState(GFX_CULL_CCW, r_cullMode);
 }
 
+const AnimObj* GetShownAnimObj(const void* data)
+{
+    const RenderMgrModel& model = *static_cast<const RenderMgrModel*>(data);
+    return model.m_visible ? model.m_pAnimObj : nullptr;
+}
+
 void RenderSceneDebug(RenderFrameData& frame)
 {
     RenderMgrPrepass::DrawDebug(frame);
     RenderMgrShadow::DrawDebug(frame);
     if (frame.m_settings.m_showEffectBounds && frame.m_settings.m_warpPass)
         Pfx::DebugDrawBounds();
-    AnimMgr::DebugDraw(frame.m_view, frame.m_projection);
+    AnimMgr::DebugDraw(frame.m_view, frame.m_projection, GetShownAnimObj);
     g_debugDraw.GetDrawSet().Render();
     Gfx::ForgetShaderSelection();
 }

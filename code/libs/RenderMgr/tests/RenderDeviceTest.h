@@ -1,5 +1,6 @@
 #pragma once
 
+#include "AnimMgr/AnimHandlers.h"
 #include "RenderMgr/RenderMgr.h"
 #include "SampleData/Formats/PackWriter.h"
 #include "gfx/RenderTargets.h"
@@ -20,6 +21,7 @@ protected:
         MemMgr::CreateHeap(4 << 20, HEAP_MISSION, "MISSION HEAP");
         MemMgr::CreateHeap(4 << 20, HEAP_MAIN1, "MAIN1 HEAP");
         StartDataManagers();
+        AnimHandlers::Register();
         StreamMgr::RegisterLoadCallback(RESTYPE_MESH, RenderMgr::OnMeshLoad);
         StreamMgr::RegisterLoadCallback(RESTYPE_TEXTURE, RenderMgr::OnTextureLoad);
         StreamMgr::RegisterLoadCallback(RESTYPE_SHADER, RenderMgr::OnShaderSetLoad);

@@ -481,7 +481,8 @@ void Gfx::SetBonePalette(std::uint32_t count, const Matrix44* const* matrices, c
     float palette[MaxBones][3][4];
     for (std::uint32_t i = 0; i < count; ++i)
     {
-        const Matrix44& matrix = *matrices[remap ? remap[i] : i];
+        const Matrix44* const bone = matrices[remap ? remap[i] : i];
+        const Matrix44& matrix = bone ? *bone : MatrixIdentity; // a pose that was never built
         for (int column = 0; column < 3; ++column)
             for (int row = 0; row < 4; ++row)
                 palette[i][column][row] = matrix.m[row][column];

@@ -133,7 +133,7 @@ int GfxMesh::Draw(const Matrix44& parent, const Matrix44* view, const Matrix44* 
                   std::uint32_t paletteCount, GfxMtl* materials)
 {
     Bind(view);
-    if (m_bone != -1 && palette)
+    if (m_bone != -1 && palette && palette[m_bone])
     {
         Matrix44 world = *palette[m_bone];
         for (int row = 0; row < 4; ++row)

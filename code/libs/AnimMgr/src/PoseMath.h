@@ -1,0 +1,157 @@
+#pragma once
+
+// The arithmetic that runs for every bone, four numbers at a time.
+
+#include "AnimMgr/AnimOutput.h"
+#include "Base/Math.h"
+
+#include <emmintrin.h>
+
+namespace PoseMath
+{
+using Float4 = __m128;
+
+inline Float4 Splat(float value)
+{
+    return _mm_set1_ps(value);
+}
+inline Float4 Load(const Vec4& v)
+{
+    return _mm_loadu_ps(&v.x);
+}
+inline Float4 Load(const Quat& q)
+{
+    return _mm_loadu_ps(&q.x);
+}
+inline Float4 Load(const Vec3& v, float w = 0)
+{
+    return _mm_setr_ps(v.x, v.y, v.z, w);
+}
+inline void Store(Vec4* out, Float4 v)
+{
+    _mm_storeu_ps(&out->x, v);
+}
+inline void Store(Quat* out, Float4 v)
+{
+    _mm_storeu_ps(&out->x, v);
+}
+inline Vec3 ToVec3(const Vec4& v)
+{
+    return { v.x, v.y, v.z };
+}
+
+template<int X, int Y, int Z, int W>
+Float4 Swizzle(Float4 v)
+{
+    return _mm_shuffle_ps(v, v, _MM_SHUFFLE(W, Z, Y, X));
+}
+template<int I>
+Float4 Lane(Float4 v)
+{
+    return Swizzle<I, I, I, I>(v);
+}
+inline Float4 Abs(Float4 v)
+{
+    return _mm_andnot_ps(Splat(-0.0f), v);
+}
+inline Float4 Dot(Float4 a, Float4 b) // in every lane
+{
+    const Float4 products = a * b;
+    const Float4 pairs = products + Swizzle<1, 0, 3, 2>(products);
+    return pairs + Swizzle<2, 3, 0, 1>(pairs);
+}
+inline Float4 Lerp(Float4 a, Float4 b, float t)
+{
+    return a + (b - a) * Splat(t);
+}
+
+// For rotations that lie 10 degrees or more apart.
+Float4 Slerp(Float4 a, Float4 b, float cosine, float t);
+
+inline Float4 BlendQuat(Float4 a, Float4 b, float t)
+{
+    constexpr float Cosine5Degrees = 0.9961947f;
+    const Float4 dot = Dot(a, b);
+    const Float4 sign = _mm_and_ps(dot, Splat(-0.0f));
+    a = _mm_xor_ps(a, sign);
+    const float cosine = _mm_cvtss_f32(_mm_xor_ps(dot, sign));
+    if (cosine <= Cosine5Degrees)
+        return Slerp(a, b, cosine, t);
+    const Float4 blend = Lerp(a, b, t);
+    return blend / _mm_sqrt_ps(Dot(blend, blend));
+}
+
+struct Rows
+{
+    Float4 x, y, z, position;
+
+    Float4 TransformDirection(Float4 v) const { return Lane<0>(v) * x + Lane<1>(v) * y + Lane<2>(v) * z; }
+    Float4 TransformPoint(Float4 v) const { return TransformDirection(v) + position; }
+    // Both are taken as affine.
+    Rows operator*(const Rows& right) const
+    {
+        return { right.TransformDirection(x), right.TransformDirection(y), right.TransformDirection(z),
+                 right.TransformPoint(position) };
+    }
+};
+inline Rows Load(const Matrix44& matrix)
+{
+    return { _mm_loadu_ps(matrix.m[0]), _mm_loadu_ps(matrix.m[1]), _mm_loadu_ps(matrix.m[2]),
+             _mm_loadu_ps(matrix.m[3]) };
+}
+inline void Store(Matrix44* out, const Rows& rows)
+{
+    _mm_storeu_ps(out->m[0], rows.x);
+    _mm_storeu_ps(out->m[1], rows.y);
+    _mm_storeu_ps(out->m[2], rows.z);
+    _mm_storeu_ps(out->m[3], rows.position);
+}
+
+inline Rows GetRotationRows(const Quat& rotation)
+{
+    const Float4 q = Load(rotation);
+    const Float4 twice = q + q;
+    const Float4 a = Lane<0>(q) * twice; // xx, xy, xz, xw, each doubled
+    const Float4 b = Lane<1>(q) * twice;
+    const Float4 c = Lane<2>(q) * twice;
+    return {
+        Float4{ 1, 0, 0, 0 } + Swizzle<1, 0, 3, 2>(b) * Float4{ -1, 1, -1, 0 } +
+            Swizzle<2, 3, 0, 1>(c) * Float4{ -1, 1, 1, 0 },
+        Float4{ 0, 1, 0, 0 } + Swizzle<1, 0, 3, 2>(a) * Float4{ 1, -1, 1, 0 } +
+            Swizzle<3, 2, 1, 0>(c) * Float4{ -1, -1, 1, 0 },
+        Float4{ 0, 0, 1, 0 } + Swizzle<2, 3, 0, 1>(a) * Float4{ 1, -1, -1, 0 } +
+            Swizzle<3, 2, 1, 0>(b) * Float4{ 1, 1, -1, 0 },
+        Float4{ 0, 0, 0, 1 },
+    };
+}
+
+Rows GetStretchedRows(const BoneLocal& local);
+
+// Stretch and rotation of a bone, without its translation.
+inline Rows GetLocalRows(const BoneLocal& local)
+{
+    const bool unscaled = (_mm_movemask_ps(_mm_cmpneq_ps(Load(local.m_scale), Splat(1))) & 7) == 0;
+    return unscaled ? GetRotationRows(local.m_rotation) : GetStretchedRows(local);
+}
+
+// The Hamilton product: the rotation b, then a.
+inline Quat operator*(const Quat& a, const Quat& b)
+{
+    return QuatMultiply(b, a);
+}
+inline Quat Conjugate(const Quat& q)
+{
+    return { -q.x, -q.y, -q.z, q.w };
+}
+inline Vec3 Rotate(const Quat& q, const Vec3& v)
+{
+    const Vec3 axis = { q.x, q.y, q.z };
+    return v + axis.Cross(axis.Cross(v) + v * q.w) * 2;
+}
+
+// Of a matrix whose fourth column counts as (0, 0, 0, 1). False, and out untouched, when there is none.
+bool InvertAffine(Matrix44* out, const Matrix44& matrix);
+// The rotation that takes one direction onto another. False when either is zero, or when they are less than a
+// tenth of a degree apart.
+bool GetTurn(Matrix44* out, Vec3 from, Vec3 to);
+}

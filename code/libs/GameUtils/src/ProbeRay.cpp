@@ -1,0 +1,15 @@
+#include "GameUtils/ProbeRay.h"
+
+#include "Physics/PhysIntersect.h"
+
+bool ProbeRay(const Vec3& start, const Vec3& direction, float length, int cell, ProbeRayHit* hit)
+{
+    constexpr float Radius = 0.01f;
+    constexpr PhysFilter Footing = { 1, 6, 0x40B };
+    RayQueryResult result;
+    if (!PhysIntersect::ThickRayTest(&result, start, direction * length, cell, PHYS_ANY, Footing, 0, Radius))
+        return false;
+    const float distance = length * result.m_fraction;
+    *hit = { start + direction * distance, result.m_normal, distance };
+    return true;
+}
