@@ -19,6 +19,13 @@ target_compile_options(XmlRpcEpi PRIVATE -w -funsigned-char) # characters of bas
 target_compile_definitions(XmlRpcEpi PRIVATE _POSIX_THREAD_SAFE_FUNCTIONS) # gmtime_r
 target_link_libraries(XmlRpcEpi PUBLIC Expat)
 
+# The sound engine's device, mixer and WAV decoder.
+add_library(Miniaudio STATIC EXCLUDE_FROM_ALL ${deps}/miniaudio/miniaudio.c)
+target_include_directories(Miniaudio SYSTEM PUBLIC ${deps}/miniaudio)
+target_compile_options(Miniaudio PRIVATE -w -O2 -msse2 -mfpmath=sse)
+target_compile_definitions(Miniaudio PUBLIC MA_ENABLE_ONLY_SPECIFIC_BACKENDS MA_ENABLE_WASAPI MA_ENABLE_NULL
+    MA_NO_RESOURCE_MANAGER MA_NO_ENCODING MA_NO_GENERATION MA_NO_FLAC MA_NO_MP3)
+
 if(BUILD_TESTING)
     file(GLOB benchmark_sources ${deps}/benchmark/src/*.cc)
     list(FILTER benchmark_sources EXCLUDE REGEX "benchmark_main")

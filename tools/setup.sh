@@ -6,7 +6,8 @@ cd "$(dirname "$0")/.."
 
 packages=(g++-mingw-w64-i686-posix g++-mingw-w64-x86-64-posix mingw-w64-tools libz-mingw-w64-dev googletest
     cmake ninja-build ccache wine wine64 xvfb libgl1 libglx-mesa0 libgl1-mesa-dri xdotool imagemagick
-    fonts-dejavu-core fonts-lato fonts-liberation ghostscript zxing-cpp-tools python3 ca-certificates)
+    fonts-dejavu-core fonts-lato fonts-liberation ghostscript zxing-cpp-tools pulseaudio pulseaudio-utils python3
+    ca-certificates)
 
 root() { if [ "$(id -u)" = 0 ]; then "$@"; else sudo "$@"; fi; }
 
@@ -21,18 +22,23 @@ if [ ${#missing[@]} -gt 0 ]; then
 fi
 
 # Source archives come through apt, which checks their signatures; an own list leaves the system's alone.
-fetch_sources() {
-    local work uri
+fetch_sources() { # SUITE NAME...
+    local suite=$1 work uri name wanted=()
+    shift
+    for name in "$@"; do [ -d "build/deps/$name" ] || wanted+=("$name"); done
+    [ ${#wanted[@]} -gt 0 ] || return 0
+    echo "Fetching sources: ${wanted[*]}"
+
     work=$(mktemp -d)
     uri=$(apt-get indextargets --format '$(REPO_URI)' 'Created-By: Packages' | grep -m1 '/debian/\?$')
     mkdir -p "$work/lists/partial" "$work/src"
-    echo "deb-src [signed-by=/usr/share/keyrings/debian-archive-keyring.gpg] $uri bookworm main" >"$work/sources.list"
+    echo "deb-src [signed-by=/usr/share/keyrings/debian-archive-keyring.gpg] $uri $suite main" >"$work/sources.list"
     local apt=(apt-get -qq -o Dir::Etc::sourcelist="$work/sources.list" -o Dir::Etc::sourceparts=/dev/null
         -o Dir::State::lists="$work/lists" -o Dir::Cache::srcpkgcache= -o Dir::Cache::pkgcache=)
     [ "$(id -u)" = 0 ] && apt+=(-o APT::Sandbox::User=root)
     "${apt[@]}" update
-    (cd "$work/src" && "${apt[@]}" source --tar-only --download-only "$@")
-    for name in "$@"; do
+    (cd "$work/src" && "${apt[@]}" source --tar-only --download-only "${wanted[@]}")
+    for name in "${wanted[@]}"; do
         mkdir "$work/$name"
         tar -xf "$work/src/$name"_*.tar.* -C "$work/$name" --strip-components=1
         mv "$work/$name" build/deps/
@@ -40,10 +46,6 @@ fetch_sources() {
     rm -rf "$work"
 }
 
-wanted=()
 mkdir -p build/deps
-for name in benchmark expat xmlrpc-epi; do [ -d "build/deps/$name" ] || wanted+=("$name"); done
-if [ ${#wanted[@]} -gt 0 ]; then
-    echo "Fetching sources: ${wanted[*]}"
-    fetch_sources "${wanted[@]}"
-fi
+fetch_sources bookworm benchmark expat xmlrpc-epi
+fetch_sources trixie miniaudio # Debian 12 has it in no package

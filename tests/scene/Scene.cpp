@@ -12,6 +12,7 @@
 #include "RenderMgr/RenderMgr.h"
 #include "Vfx/VfxMgr.h"
 #include "gfx/Gfx.h"
+#include "tests/scene/Ears.h"
 #include "tests/scene/Machine.h"
 #include "tests/support/FatalError.h"
 
@@ -85,8 +86,9 @@ void RunFrame(int milliseconds)
 {
     if (IsExitRequested())
         throw std::runtime_error("the game has ended");
-    if (!GameLoad::IsJobRunning())
-        Machine::AdvanceTime(milliseconds * 1000);
+    if (GameLoad::IsJobRunning())
+        milliseconds = 0;
+    Machine::AdvanceTime(milliseconds * 1000);
     s_inFrame = true;
     RunMainLoopFrame();
     s_inFrame = false;
@@ -95,6 +97,7 @@ void RunFrame(int milliseconds)
     RenderMgr::WaitUntilDrawn();
     VfxMgr::WaitUntilIdle();
     VfxMgr::SignalIdle();
+    Ears::Listen(milliseconds);
 }
 
 void Await(const std::function<bool()>& condition, const char* what)
@@ -341,6 +344,27 @@ ScreenPicture Scene::TakePicture(const std::string& name)
     const ScreenPicture picture = { frame.m_width, frame.m_height, frame.m_pixels };
     SavePicture(picture, GetFolder("SCENE_PICTURES") / (name + ".png"));
     return picture;
+}
+
+bool Scene::WasHeard(const char* event)
+{
+    return CountHeard(event) > 0;
+}
+
+int Scene::CountHeard(const char* event)
+{
+    return Ears::CountPosts(event);
+}
+
+void Scene::ClearSounds()
+{
+    Ears::Clear();
+}
+
+Recording Scene::Listen(float seconds)
+{
+    Run(seconds);
+    return Ears::GetRecording().Last(seconds);
 }
 
 bool Scene::WasLogged(const std::string& text)

@@ -9,6 +9,8 @@
 #include <string>
 #include <vector>
 
+struct Recording; // tests/support/Recording.h
+
 enum class MouseButton
 {
     Left,
@@ -79,6 +81,14 @@ public:
     // Draws a few frames in which no time passes, and keeps the last as "pictures/<name>.png" in the build
     // folder. Costly: nothing else is drawn.
     static ScreenPicture TakePicture(const std::string& name);
+
+    // Whether, and how often, that sound event was posted since the sounds were cleared, as they are when a
+    // test begins. It counts even when no bank has it.
+    static bool WasHeard(const char* event);
+    static int CountHeard(const char* event);
+    static void ClearSounds();
+    // Runs for so long, up to 30 seconds, and gives what came out of the speakers meanwhile.
+    static Recording Listen(float seconds);
 
     // Whether the log holds that text since it was cleared.
     static bool WasLogged(const std::string& text);

@@ -13,6 +13,7 @@ void SceneTest::SetUp()
     g_gameSettings.Apply();
     PlayerStats::Reset();
     ClearLog();
+    ClearSounds();
 }
 
 void SceneTest::TearDown()

@@ -47,6 +47,7 @@ public:
     // Without a location: the current one.
     static void RequestMission(const char* location, const char* mission, bool fresh);
     static bool IsMissionComplete();
+    static const char* GetMissionStateName(); // of the first mission that has one, else null
     static void SaveMissionStates();
     static void RestoreCheckpoint(); // after every load
     static bool HasCheckpoint();

@@ -31,6 +31,8 @@ public:
     static void Shutdown();
 
     static PooledList<FriendNode>& GetFriends();
+    static int CountNPCs();                         // of those who are engaged in a fight
+    static bool IsCounted(const GDBHandle* handle); // among them
 
     static void Update();
     static void PostAnimUpdate();

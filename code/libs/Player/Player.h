@@ -28,6 +28,14 @@ struct PlayerCallbackRecord
     void (*m_pfnLiveEdit)(void* owner, NamedData* node);
 };
 
+// What scripts and dialogue allow the player to do.
+struct PlayerPermissions
+{
+    bool m_cast = true;
+    bool m_run = true;
+    bool m_move = true;
+};
+
 struct Player
 {
     GDBHandle m_handle;
@@ -35,6 +43,8 @@ struct Player
     EntityCallbacks m_entityCallbacks;
     PlayerCallbackRecord m_callbacks;
     const NamedData* m_pNode; // its level data, null without any
+
+    PlayerPermissions m_permissions;
 
     float m_health;
     float m_maximumHealth;

@@ -38,6 +38,8 @@ public:
     static bool IsScreenActive(const CeScreen* screen);
     static CeScreen* GetCurrentScreen(); // the one whose event or movie is being run, or null
 
+    static const char* GetEventExtraText();
+
     // False when the screen has no such variable.
     static bool SetScreenFloat(CeScreen* screen, const char* name, float value);
     static bool SetScreenString(CeScreen* screen, const char* name, const char* text, bool isStringId);

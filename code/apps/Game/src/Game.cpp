@@ -20,6 +20,8 @@
 #include "Game/KeyBindings.h"
 #include "Game/PauseRequests.h"
 #include "GameAudio/AmbienceMgr.h"
+#include "GameAudio/CompanionDialogueManager.h"
+#include "GameAudio/CreatureGroupSFXMgr.h"
 #include "GameAudio/DialogueController.h"
 #include "GameAudio/EnvMgr.h"
 #include "GameAudio/MissionStateTrigger.h"
@@ -227,7 +229,7 @@ void Game::Shutdown(bool atProgramEnd)
         GameLoad::CheckLocationHeaps();
     OnScreenText::Term();
     ClearMissionRequests();
-    AmbienceMgr::StopAll();
+    AmbienceMgr::Term();
     if (g_game.m_pWorkBlock)
         MemMgr::Free(g_game.m_pWorkBlock, HEAP_MAIN);
     g_game = {};
@@ -255,7 +257,7 @@ void Game::StopWorldManagers()
     PhysIntersect::Shutdown();
     PhysicsMgr::Shutdown();
     GameCoverMgr::Shutdown();
-    EnvMgr::Shutdown();
+    EnvMgr::Term();
     NavMgr::Shutdown();
     SpPortalMgr::Shutdown();
     AnimMgr::Shutdown();
@@ -304,6 +306,7 @@ void Game::StopLocationManagers()
     PlayerMgr::Shutdown();
     CrowdMgr::Shutdown();
     SoundEmitterMgr::Reset();
+    CreatureGroupSFXMgr::Shutdown();
     MissionStateTrigger::Shutdown();
     DialogueController::Shutdown();
     CompanionDialogueManager::Shutdown();
@@ -423,7 +426,7 @@ void Game::QuitToFrontEnd(const char* screen, bool flag)
 
 void Game::ReturnToFrontEnd()
 {
-    DialogueController::SetReturning();
+    DialogueController::SetLipFlap(true);
     if (MissionMgr::IsChallengeMode())
     {
         QuitToFrontEnd("FE_ReturnToChallenge", true);

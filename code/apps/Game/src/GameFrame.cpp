@@ -11,6 +11,8 @@
 #include "Entity/SlowMotionControlMgr.h"
 #include "Game/PauseRequests.h"
 #include "GameAudio/AmbienceMgr.h"
+#include "GameAudio/CompanionDialogueManager.h"
+#include "GameAudio/CreatureGroupSFXMgr.h"
 #include "GameAudio/DialogueController.h"
 #include "GameAudio/EnvMgr.h"
 #include "GameAudio/MissionStateTrigger.h"

@@ -1,10 +1,11 @@
 #include "Game/GameLoad.h"
 
-#include "Audio/AudioDataLoader.h"
 #include "Audio/AudioManager.h"
+#include "Audio/AudioMemoryMap.h"
 #include "Base/SysMgr.h"
 #include "Game/Game.h"
 #include "Game/LoadingScreen.h"
+#include "GameAudio/AudioDataLoader.h"
 #include "GameDB/GameDB.h"
 #include "GameUtils/FatalErrorScreen.h"
 #include "LevelMgr/LevelMgr.h"
@@ -108,7 +109,7 @@ bool RunJob()
     switch (s_job.m_kind)
     {
     case JobKind::AudioData:
-        AudioManager::LoadLevelPackages();
+        AudioManager::LoadLevelPackages(g_audioMemoryMap);
         AudioDataLoader::LoadGlobalData();
         return true;
     case JobKind::GlobalData:

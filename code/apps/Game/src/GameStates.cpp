@@ -259,7 +259,7 @@ void StatePlaying(StatePhase phase)
     if (phase == STATE_ENTER)
     {
         PauseRequests::Remove("Game::StatePlaying");
-        MusicConductor::MarkPlaying();
+        AmbienceMgr::Resume();
         AudioManager::PostEventById(SoundStatePlaying);
         g_game.m_finishRequested = false;
         g_game.m_running = true;
@@ -439,7 +439,7 @@ void StateVideoPlayback(StatePhase phase)
     else
     {
         VideoPlayer::Stop();
-        MusicConductor::MarkPlaying();
+        AmbienceMgr::Resume();
         PauseRequests::Remove("Game::StateVideoPlayback");
     }
 }

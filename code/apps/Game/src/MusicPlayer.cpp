@@ -52,8 +52,7 @@ void MusicPlayer::Open(CeScreen* screen, bool inGame)
 {
     s_inGame = inGame;
     SetCommonItemList(screen, UpdateList, false);
-    if (Subtitles::IsShown())
-        Subtitles::RequestHide();
+    Subtitles::Hide();
 }
 
 void MusicPlayer::PlaySelected()

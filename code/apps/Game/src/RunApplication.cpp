@@ -1,7 +1,6 @@
 #include "Game/RunApplication.h"
 
 #include "AnimMgr/AnimMgr.h"
-#include "Audio/AudioDataLoader.h"
 #include "Audio/AudioManager.h"
 #include "BossBattles/QTEManager.h"
 #include "Entity/EntityMgr.h"
@@ -15,6 +14,7 @@
 #include "Game/PauseRequests.h"
 #include "Game/StartUp.h"
 #include "Game/SystemMessages.h"
+#include "GameAudio/AudioDataLoader.h"
 #include "GameAudio/MusicConductor.h"
 #include "GameSys/GameTimer.h"
 #include "GameSys/Input.h"

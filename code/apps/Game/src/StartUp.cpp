@@ -2,7 +2,6 @@
 
 #include "AnimMgr/AnimHandlers.h"
 #include "AnimMgr/StreamAnimMgr.h"
-#include "Audio/AudioDataLoader.h"
 #include "Audio/AudioManager.h"
 #include "Base/AsyncFileMgr.h"
 #include "Base/FileMgr.h"
@@ -21,7 +20,10 @@
 #include "Game/OnlineFlow.h"
 #include "Game/PauseRequests.h"
 #include "Game/SystemMessageBox.h"
+#include "GameAudio/AudioDataLoader.h"
+#include "GameAudio/GameAudio.h"
 #include "GameAudio/MusicConductor.h"
+#include "GameAudio/Subtitles.h"
 #include "GameSys/EngConfigMgr.h"
 #include "GameSys/EventSys.h"
 #include "GameSys/GameTimer.h"
@@ -177,11 +179,6 @@ void ReadProcessorSpeed()
     g_processorFrequency = megahertz * 1000000ull;
 }
 
-void PostAudioEvent(const char* name, CeScreen*)
-{
-    AudioManager::PostEventByName(name, AudioManager::GetGlobalObject());
-}
-
 void SetDefaultCamera()
 {
     RenderMgr::SetProjection(1.309f, Gfx::GetAspectRatio(), 0.01f, 180);
@@ -250,7 +247,8 @@ void MainInit()
     FrontEndGameBindings::RegisterCommands();
 
     AudioDataLoader::InitLanguage(GetCurrentLanguage());
-    GameEventManager::Register("Audio", PostAudioEvent);
+    GameEventManager::Register("Audio", GameAudio::OnAudioGameEvent);
+    Subtitles::Init();
     StreamAnimMgr::Init();
     CollisionImpactMgr::Init();
     InventoryMgr::Init();

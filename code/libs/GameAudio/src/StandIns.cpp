@@ -1,60 +1,27 @@
-// Bodies for what others call already, until the game's sounds are here.
+// Bodies for what others call already, until rays and paths are here.
 #include "GameAudio/AmbienceMgr.h"
-#include "GameAudio/DialogueController.h"
 #include "GameAudio/EnvMgr.h"
-#include "GameAudio/MissionStateTrigger.h"
-#include "GameAudio/MusicConductor.h"
-#include "GameAudio/SoundEmitterMgr.h"
-#include "GameAudio/Subtitles.h"
-
-void MusicConductor::Init() {}
-void MusicConductor::Shutdown() {}
-void MusicConductor::Update() {}
-void MusicConductor::Reset() {}
-std::uint32_t MusicConductor::PostMusicEvent(std::uint32_t)
-{
-    return 0;
-}
-std::uint32_t MusicConductor::GetCurrentMusicEvent()
-{
-    return 0;
-}
-void MusicConductor::MarkPlaying() {}
-void MusicConductor::PlayDeathMusic() {}
-void MusicConductor::PlayMissionFailMusic() {}
+#include "GameAudio/FootstepHandler.h"
 
 void AmbienceMgr::Init() {}
+void AmbienceMgr::Term() {}
 void AmbienceMgr::Update() {}
 void AmbienceMgr::StopAll() {}
+void AmbienceMgr::Resume() {}
+void AmbienceMgr::SetDefaultBed(AkUniqueID) {}
+void AmbienceMgr::AddEmitter(const GDBHandle*, AmbienceEmitterRecord*) {}
+void AmbienceMgr::AddPathEmitter(const GDBHandle*, Path*, const NamedData&, AmbienceEmitterRecord*) {}
+void AmbienceMgr::RemoveEmitter(const GDBHandle*) {}
 
 void EnvMgr::Init() {}
-void EnvMgr::Shutdown() {}
+void EnvMgr::Term() {}
 void EnvMgr::Update() {}
+void EnvMgr::ReadMaterialDensities(const NamedData&) {}
+void EnvMgr::SetDefaultEnvironment(AkUniqueID) {}
+void EnvMgr::SetMaxAttenuationDistance(float) {}
+void EnvMgr::AddEmitter(const GDBHandle*, EnvironmentRecord*) {}
+void EnvMgr::RemoveEmitter(const GDBHandle*) {}
+void EnvMgr::AddOccludable(const GDBHandle*) {}
+void EnvMgr::RemoveOccludable(const GDBHandle*) {}
 
-void SoundEmitterMgr::Init() {}
-void SoundEmitterMgr::Reset() {}
-void SoundEmitterMgr::Update() {}
-void CreatureGroupSFXMgr::Init() {}
-void CreatureGroupSFXMgr::Update() {}
-
-void MissionStateTrigger::Init() {}
-void MissionStateTrigger::Shutdown() {}
-void MissionStateTrigger::Update() {}
-
-void Subtitles::Init() {}
-void Subtitles::UpdateScreen() {}
-void Subtitles::SetEnabled(bool) {}
-bool Subtitles::IsShown()
-{
-    return false;
-}
-void Subtitles::RequestHide() {}
-
-void DialogueController::Init() {}
-void DialogueController::Shutdown() {}
-void DialogueController::Update() {}
-void DialogueController::StopAll() {}
-void DialogueController::SetReturning() {}
-void CompanionDialogueManager::Init() {}
-void CompanionDialogueManager::Shutdown() {}
-void CompanionDialogueManager::Update() {}
+void FootstepHandler::OnFootDown(void*, const char*, const char*) {}

@@ -108,3 +108,7 @@ bool PersistentDataMgr::LoadChunks(const void*, int count, std::size_t)
 {
     return count == 0;
 }
+const char* MissionMgr::GetMissionStateName()
+{
+    return nullptr;
+}

@@ -18,6 +18,14 @@ PooledList<FriendNode>& FriendMgr::GetFriends()
 {
     return s_friends;
 }
+int FriendMgr::CountNPCs()
+{
+    return 0;
+}
+bool FriendMgr::IsCounted(const GDBHandle*)
+{
+    return false;
+}
 void FriendMgr::Update() {}
 void FriendMgr::PostAnimUpdate() {}
 void FriendMgr::LateUpdate() {}

@@ -128,3 +128,7 @@ void BmpFontMgr::OnButtonImagesLoad(GDBResType, const char*, void*, int) {}
 void BmpFontMgr::OnButtonImagesUnload(GDBResType, const char*, void*, int) {}
 void BmpFontMgr::OnStringTableLoad(GDBResType, const char*, void*, int) {}
 void BmpFontMgr::OnStringTableUnload(GDBResType, const char*, void*, int) {}
+const char* CeFrontEndMgr::GetEventExtraText()
+{
+    return "";
+}

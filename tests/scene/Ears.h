@@ -1,0 +1,14 @@
+#pragma once
+
+#include "tests/support/Recording.h"
+
+// What a game in a scene sounds like. Its sound engine has no thread and no device: each frame pulls the mix
+// of its own length, so sounds take game frames and not real time. Tests use it through Scene.
+namespace Ears
+{
+void Listen(int milliseconds); // after a frame
+void Clear();
+
+int CountPosts(const char* event);
+const Recording& GetRecording();
+}
