@@ -33,6 +33,13 @@ struct OpenFile
     char m_path[MaxFilePath];
     CompressedData* m_pCompressed; // inflates a ".gz" file; null for any other
     IFileMgr* m_pOwner;            // does everything else with the file
+
+    struct
+    {
+        std::int32_t m_handle;
+        std::int32_t m_size; // known only when it is read
+        std::int32_t m_position;
+    } m_onHost; // in place of the stream, for Comms_FileMgr
 };
 
 struct FileStat
@@ -101,6 +108,12 @@ public:
     virtual std::int64_t GetSize(OpenFile* file) = 0;
     virtual std::int64_t GetTime(OpenFile* file) = 0;
     virtual int GetStat(OpenFile* file, FileStat* out) = 0;
+
+protected:
+    // The records of open files come from one list.
+    OpenFile* AddOpenFile(const char* path);
+    // Gives a copy of the record; false when it is not in the list.
+    static bool RemoveOpenFile(OpenFile* file, OpenFile* removed);
 };
 
 // All file access of the game goes through the one active file manager. Any thread may open, close and
@@ -117,6 +130,8 @@ public:
     static std::span<const SearchPath> GetSearchPaths();
 
     static IFileMgr* GetActive();
+    // In place of the files on disc, during start-up. Its Init and Shutdown are the caller's.
+    static void SetActive(IFileMgr* manager);
 
     // Null for a file that is not there. A name that ends in ".gz" is inflated while it is read, and then
     // only Read works on it, unless the mode holds an 'i'. The size is that of the file as it is stored.

@@ -138,6 +138,9 @@ public:
     // Gives the memory of emptied pools back, when a location or mission is left.
     static void ReleaseUnusedPools();
 
+    // Lists all resources; for a debugging session, which hands in LogHook.
+    static void Dump(decltype(LogHook) print = NullFunc);
+
     static const char* GetPrefix(GDBResType type);
     static GDBResType GetResTypeOfName(const char* fullName); // RESTYPE_NONE when no prefix fits
     // False, with an empty text, when the name does not fit.

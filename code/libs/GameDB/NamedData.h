@@ -108,6 +108,9 @@ struct NamedData
     void AddInt(const NameKey& key, std::int32_t value);
     void AddBool(const NameKey& key, bool value);
 
+    // A line for each attribute; for a debugging session, which hands in LogHook.
+    void Dump(decltype(LogHook) print = NullFunc) const;
+
     // The program's one scratch record, emptied, with room for 10 elements.
     static NamedData* ResetScratch();
 

@@ -26,6 +26,7 @@ public:
     static void Init();
     static void Shutdown();
     static void Update();
+    static void OnLiveEditAll(NamedData* node);
 
     static PooledList<PathNode>& GetPaths();
 };

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <span>
 
+class CommsMessageData;
 struct GfxTexture;
 struct NamedData;
 struct RenderSettings;
@@ -33,6 +34,10 @@ public:
 
     // The front end's sets, which apply at once.
     static void LoadRenderParameters(std::size_t length, const char* text);
+
+    // From the development host: "Name" is "Global", and the current parameter "Param" takes the numbers of
+    // "Value", until the next blend.
+    static void OnParameterTweak(const CommsMessageData& message, void* = nullptr);
 
     // A texture of the current parameters, or null.
     static GfxTexture* GetTextureParam(const char* name);

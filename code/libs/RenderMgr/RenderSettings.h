@@ -95,6 +95,9 @@ struct RenderSettings
     bool m_showCube = false;
     bool m_showOverlay = false;
     GfxTexture* m_pOverlay = nullptr; // over the whole screen
+
+    // Enters the values in the MessageHandlerTable, by their addresses.
+    void BindTweaks();
 };
 
 // What meshes are drawn as. Each mode stands for a technique of the materials, and one in its place when the

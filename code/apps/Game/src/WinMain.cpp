@@ -19,9 +19,16 @@ constexpr int ExitAlreadyRunning = -11;
     _Exit(1);
 }
 
+static int AppAssertHook(const char* file, int line)
+{
+    g_fatalLocation = { line, file };
+    FatalHook("%s, line %d ***", file, line);
+}
+
 int WINAPI WinMain(HINSTANCE instance, HINSTANCE, LPSTR commandLine, int showCommand)
 {
     FatalHook = AppFatalHook;
+    AssertHook = AppAssertHook;
     InitStaticTables();
     RegisterEntityTypes();
     SaveAccessibilityKeys();

@@ -8,6 +8,19 @@
 // A field: type (1 byte), size of its value and of its name (2 each), the name with its NUL, the value.
 static constexpr int FieldHeaderSize = 5;
 
+HostLink g_hostLink;
+
+static std::uint16_t ReadWord(const std::uint8_t* at)
+{
+    return static_cast<std::uint16_t>(at[0] | at[1] << 8);
+}
+
+const char* CommsField::GetText() const
+{
+    const bool isText = m_pValue && m_type == COMMS_TEXT && m_size > 0 && m_pValue[m_size - 1] == 0;
+    return isText ? reinterpret_cast<const char*>(m_pValue) : nullptr;
+}
+
 std::int32_t CommsField::GetInt() const
 {
     std::uint32_t value = 0;
@@ -42,30 +55,68 @@ bool CommsMessageData::AddText(const char* name, const char* text)
     return size <= 0xFFFF && AddField(COMMS_TEXT, name, text, static_cast<std::uint16_t>(size));
 }
 
+bool CommsMessageData::AddInt(const char* name, std::int32_t value)
+{
+    return AddField(COMMS_INTEGER, name, &value, sizeof value);
+}
+
+bool CommsMessageData::NextField(int* position, CommsField* out) const
+{
+    if (m_size - *position <= FieldHeaderSize)
+        return false;
+    const std::uint8_t* field = m_pFields + *position;
+    const std::uint16_t size = ReadWord(field + 1);
+    const std::uint16_t nameSize = ReadWord(field + 3);
+    const int end = *position + FieldHeaderSize + nameSize + size;
+    const std::uint8_t* name = field + FieldHeaderSize;
+    if (end > m_size || nameSize == 0 || name[nameSize - 1] != 0)
+        return false;
+    *out = { static_cast<CommsFieldType>(*field), size, name + nameSize, reinterpret_cast<const char*>(name) };
+    *position = end;
+    return true;
+}
+
 CommsField CommsMessageData::FindField(const char* name) const
 {
-    for (int at = 0; m_size - at > FieldHeaderSize;)
-    {
-        const std::uint8_t* field = m_pFields + at;
-        std::uint16_t size, nameSize;
-        memcpy(&size, field + 1, 2);
-        memcpy(&nameSize, field + 3, 2);
-        at += FieldHeaderSize + nameSize + size;
-        if (at > m_size)
-            break;
-        const char* fieldName = reinterpret_cast<const char*>(field + FieldHeaderSize);
-        if (nameSize == strlen(name) + 1 && memcmp(fieldName, name, nameSize) == 0)
-            return { static_cast<CommsFieldType>(*field), size, field + FieldHeaderSize + nameSize };
-    }
+    CommsField field;
+    for (int position = 0; NextField(&position, &field);)
+        if (strcmp(field.m_pName, name) == 0)
+            return field;
     return {};
 }
 
 const char* CommsMessageData::GetString(const char* name) const
 {
-    const CommsField field = FindField(name);
-    const bool isText = field.m_pValue && field.m_type == COMMS_TEXT && field.m_size > 0 &&
-                        field.m_pValue[field.m_size - 1] == 0;
-    return isText ? reinterpret_cast<const char*>(field.m_pValue) : nullptr;
+    return FindField(name).GetText();
+}
+
+CommsMessageData CommsMessageData::FromHost(void* bytes, int size)
+{
+    // The last word of the header is the size of a second one.
+    constexpr int HeaderSize = 8;
+    auto* const start = static_cast<std::uint8_t*>(bytes);
+    const int skipped = size < HeaderSize ? size : std::min(HeaderSize + ReadWord(start + HeaderSize - 2), size);
+    return { start + skipped, size - skipped, size - skipped };
+}
+
+void CommsMessageData::Printf(const char* format, ...)
+{
+    constexpr int FullAt = 760; // leaves room for the field that says so
+    static std::uint8_t s_memory[CommandCapacity];
+    static CommsMessageData s_reply(s_memory, CommandCapacity);
+
+    char text[256];
+    va_list arguments;
+    va_start(arguments, format);
+    vsnprintf(text, sizeof text, format, arguments);
+    va_end(arguments);
+    if (s_reply.m_size + strlen(text) > FullAt)
+    {
+        s_reply.AddText("More", "");
+        g_hostLink.m_pfnSend(s_reply, nullptr, 0);
+        s_reply.m_size = 0;
+    }
+    s_reply.AddText("", text);
 }
 
 static bool ScanColour(const CommsMessageData& message, int (&parts)[4])

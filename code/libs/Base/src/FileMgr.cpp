@@ -106,22 +106,17 @@ public:
         if (sizeOut && GetPathStat(openedPath, &stat))
             *sizeOut = static_cast<std::uint32_t>(stat.m_size);
 
-        SysLock lock(s_pMutex);
-        OpenFile* file = s_openFiles.AddFront();
+        OpenFile* file = AddOpenFile(openedPath);
         file->m_pStream = stream;
-        strcpy(file->m_path, openedPath);
-        file->m_pCompressed = nullptr;
-        file->m_pOwner = this;
         return file;
     }
 
     bool FileClose(OpenFile* file) override
     {
-        SysLock lock(s_pMutex);
-        if (!IsInList(s_openFiles, file))
+        OpenFile closed;
+        if (!RemoveOpenFile(file, &closed))
             return false;
-        fclose(file->m_pStream);
-        s_openFiles.Remove(file);
+        fclose(closed.m_pStream);
         return true;
     }
 
@@ -242,6 +237,25 @@ bool IsCompressedName(const char* name)
 }
 }
 
+OpenFile* IFileMgr::AddOpenFile(const char* path)
+{
+    SysLock lock(s_pMutex);
+    OpenFile* file = s_openFiles.PushFront({});
+    snprintf(file->m_path, sizeof file->m_path, "%s", path);
+    file->m_pOwner = this;
+    return file;
+}
+
+bool IFileMgr::RemoveOpenFile(OpenFile* file, OpenFile* removed)
+{
+    SysLock lock(s_pMutex);
+    if (!IsInList(s_openFiles, file))
+        return false;
+    *removed = *file;
+    s_openFiles.Remove(file);
+    return true;
+}
+
 void FileMgr::Init()
 {
     s_pMutex = SysMgr::CreateMutex();
@@ -271,6 +285,11 @@ std::span<const SearchPath> FileMgr::GetSearchPaths()
 IFileMgr* FileMgr::GetActive()
 {
     return s_pActive;
+}
+
+void FileMgr::SetActive(IFileMgr* manager)
+{
+    s_pActive = manager;
 }
 
 OpenFile* FileMgr::Open(const char* name, std::uint32_t mask, const char* mode, std::uint32_t* sizeOut)

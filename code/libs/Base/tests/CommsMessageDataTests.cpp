@@ -59,3 +59,27 @@ TEST(CommsMessageData, KeepsToItsSize)
     memory[1] = 200;
     EXPECT_EQ(message.FindField("Size").m_pValue, nullptr);
 }
+
+TEST(CommsMessageData, FindsTheFieldsBehindTheHostsHeader)
+{
+    std::uint8_t bytes[] = { 9, 9, 9, 9, 9, 9, 2, 0, 9, 9, COMMS_TEXT, 2, 0, 2, 0, 'N', 0, 'v', 0 };
+    EXPECT_STREQ(CommsMessageData::FromHost(bytes, sizeof bytes).GetString("N"), "v");
+    for (int size = 0; size < static_cast<int>(sizeof bytes); ++size)
+        EXPECT_EQ(CommsMessageData::FromHost(bytes, size).GetString("N"), nullptr) << size;
+}
+
+TEST(CommsMessageData, SendsAFullReplyAndGoesOn)
+{
+    static int s_sentSize;
+    s_sentSize = 0;
+    g_hostLink.m_pfnSend = [](const CommsMessageData& reply, void*, std::int32_t)
+    {
+        EXPECT_STREQ(reply.GetString("More"), "");
+        s_sentSize += reply.GetSize();
+        return 0;
+    };
+    for (int i = 0; i < 8; ++i)
+        CommsMessageData::Printf("%93d", i); // 100 bytes as a field
+    g_hostLink = {};
+    EXPECT_EQ(s_sentSize, 711);
+}

@@ -263,6 +263,22 @@ void GameDB::ReleaseUnusedPools()
         }
 }
 
+void GameDB::Dump(decltype(LogHook) print)
+{
+    SysLock lock(s_pMutex);
+    print("---------- GameDB::Dump ----------\n");
+    int total = 0;
+    for (int type = 0; type < RESTYPE_COUNT; ++type)
+    {
+        print("%d: %s\n", type, Types[type].m_pPrefix);
+        int number = 0;
+        for (const GDBEntry& entry : s_entries[type])
+            print(" %d: %s\n", number++, s_dataMgr.GetName(entry.m_name));
+        total += number;
+    }
+    print("Total Resources = %d\n", total);
+}
+
 const char* GameDB::GetPrefix(GDBResType type)
 {
     return Types[type].m_pPrefix;

@@ -291,6 +291,52 @@ void NamedData::AddBool(const NameKey& key, bool value)
     Add(key, NAMED_DATA_BOOL, value);
 }
 
+static void DumpElement(const NamedDataHeader& header, const NamedDataElement& element, decltype(LogHook) print)
+{
+    const auto getText = [&](std::uint32_t index)
+    {
+        const char* text = header.m_names.GetText(static_cast<std::int32_t>(index));
+        return text ? text : "";
+    };
+    const char* name = getText(element.m_name);
+    switch (element.m_type)
+    {
+    case NAMED_DATA_STRING:
+        return print("String %s = \"%s\"\n", name, getText(element.m_value));
+    case NAMED_DATA_FLOAT:
+        return print("f32 %s = %f\n", name, element.GetFloat());
+    case NAMED_DATA_VECTOR:
+    {
+        const Vec4& v = header.m_pVectors[element.m_value];
+        return print("Vector %s = (%f,%f,%f)\n", name, v.x, v.y, v.z);
+    }
+    case NAMED_DATA_QUATERNION:
+    {
+        const Quat& q = header.m_pQuaternions[element.m_value];
+        return print("Quaternion %s = (%f,%f,%f,%f)\n", name, q.x, q.y, q.z, q.w);
+    }
+    case NAMED_DATA_NAME:
+        return print("Name %s = \"%s\"\n", name, getText(element.m_value));
+    case NAMED_DATA_INT:
+        return print("s32 %s = %d\n", name, static_cast<std::int32_t>(element.m_value));
+    case NAMED_DATA_RAW:
+        return print("Data %s\n", name);
+    case NAMED_DATA_END:
+        return print("END\n");
+    case NAMED_DATA_BOOL:
+        return print("Bool %s = %s\n", name, element.m_value ? "TRUE" : "FALSE");
+    default:
+        return print("UNKNOWN TYPE!\n");
+    }
+}
+
+void NamedData::Dump(decltype(LogHook) print) const
+{
+    print("\n----------------------------------------------------\nNameData:\n");
+    for (std::uint32_t i = 0; i < m_elementCount; ++i)
+        DumpElement(*m_pHeader, m_pElements[i], print);
+}
+
 NamedData* NamedData::ResetScratch()
 {
     static NamedDataHeader s_header;

@@ -4,6 +4,7 @@
 #include "AI/SquadMgr.h"
 #include "AnimMgr/StreamAnimMgr.h"
 #include "Audio/AudioManager.h"
+#include "Base/CommsMessageData.h"
 #include "Base/HashDict.h"
 #include "Base/StreamMgr.h"
 #include "Camera/CameraMgr.h"
@@ -15,6 +16,7 @@
 #include "GameSys/EntityFactory.h"
 #include "GameUtils/Difficulty.h"
 #include "LevelMgr/CreationData.h"
+#include "LevelMgr/LiveEdit.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Npc/FriendMgr.h"
 #include "PathMgr/PathMgr.h"
@@ -30,6 +32,7 @@
 #include <cstdio>
 #include <cstring>
 #include <iterator>
+#include <new>
 
 namespace
 {
@@ -38,6 +41,13 @@ enum class DataKind
     Mission, // in force only while its mission is current
     Location,
     Global,
+    Editor, // made while the game runs
+};
+
+struct EditorData : CreationData
+{
+    Ptr32<NamedData> m_pOnlyNode;
+    NamedData m_node;
 };
 
 struct LoadedData
@@ -86,6 +96,36 @@ void Activate(LoadedData* loaded)
         slot = std::find(std::begin(s_active), std::end(s_active), nullptr);
     if (slot != std::end(s_active))
         *slot = loaded;
+}
+
+LoadedData* FindFreeEntry(const char* name)
+{
+    for (LoadedData& loaded : s_loaded)
+        if (loaded.m_handle.IsNone())
+            return &loaded;
+    LogHook("More level data than there is room for: %s is left out\n", name);
+    return nullptr;
+}
+
+void RemoveEntry(LoadedData& loaded)
+{
+    std::replace(std::begin(s_active), std::end(s_active), &loaded, static_cast<LoadedData*>(nullptr));
+    GameDB::Remove(&loaded.m_handle);
+    loaded.m_handle = {};
+}
+
+// Before any pack goes, which may take their name with it.
+void RemoveEditorNodes()
+{
+    for (LoadedData& loaded : s_loaded)
+    {
+        if (loaded.m_handle.IsNone() || loaded.m_kind != DataKind::Editor)
+            continue;
+        CreationData* data = GetCreationData(loaded);
+        RemoveEntry(loaded);
+        data->m_header.Free();
+        MemMgr::Free(data, HEAP_MAIN);
+    }
 }
 
 // By a part of a path, by the whole name, or by the name of its file.
@@ -156,11 +196,6 @@ bool IsTerrain(const NamedData* node)
     return node->GetNameKeyDefault("EntityType", "Unknown") == "Terrain";
 }
 
-bool IsImmediate(const NamedData* node)
-{
-    return node->GetNameKeyDefault("Creation", "Never") == "Immediate";
-}
-
 // For a list whose entries have a record of callbacks with their owner in it.
 template<class Callbacks>
 void Call(Callbacks* callbacks, void (*Callbacks::*hook)(void*))
@@ -181,6 +216,9 @@ void LevelMgr::Init()
     // Their first memory must not lie between that of locations.
     s_activeNodes.Release(s_activeNodes.AllocNode());
     s_availableMissions.Release(s_availableMissions.AllocNode());
+
+    for (const auto handler : { LiveEdit::OnValueMessage, LiveEdit::OnCreateMessage, LiveEdit::OnDeleteMessage })
+        MessageHandlerTable::Register(handler, nullptr);
 }
 
 void LevelMgr::Shutdown()
@@ -214,6 +252,7 @@ bool LevelMgr::LoadFrontEndLocation(const char* name)
 void LevelMgr::UnloadGlobalData()
 {
     ClearActiveNamedData();
+    RemoveEditorNodes();
     Unload(s_deltaGlobalPack);
     Unload(s_globalPack);
 }
@@ -221,6 +260,7 @@ void LevelMgr::UnloadGlobalData()
 void LevelMgr::UnloadFrontEndLocation()
 {
     ClearActiveNamedData();
+    RemoveEditorNodes();
     Unload(s_frontEndPack);
 }
 
@@ -279,6 +319,7 @@ void LevelMgr::UnloadLocation(bool unloadOutgoingDelta)
     s_location[0] = '\0';
     s_availableMissions.RemoveAll();
     ClearActiveNamedData();
+    RemoveEditorNodes();
     AmbienceMgr::StopAll();
     MusicConductor::Reset();
     AudioDataLoader::UnloadLevelBanks();
@@ -335,11 +376,11 @@ void LevelMgr::CreateImmediateEntities()
     LoadDifficultySettings();
 
     for (const NamedData* node : s_activeNodes)
-        if (IsTerrain(node) && IsImmediate(node))
-            EntityFactory::Create(node, nullptr);
+        if (IsTerrain(node))
+            CreateIfImmediate(node);
     for (const NamedData* node : s_activeNodes)
-        if (node->Has("EntityType") && !IsTerrain(node) && IsImmediate(node))
-            EntityFactory::Create(node, nullptr);
+        if (node->Has("EntityType") && !IsTerrain(node))
+            CreateIfImmediate(node);
 
     // Everything is there now, so things can find each other.
     for (EntityMgrNode& entity : EntityMgr::GetEntities())
@@ -361,8 +402,32 @@ void LevelMgr::CreateImmediateEntities()
 void LevelMgr::CreateFrontEndEffects()
 {
     for (const NamedData* node : s_activeNodes)
-        if (node->GetStringOrNull("EntityType") == "GameEffect" && IsImmediate(node))
-            EntityFactory::Create(node, nullptr);
+        if (node->GetStringOrNull("EntityType") == "GameEffect")
+            CreateIfImmediate(node);
+}
+
+bool LevelMgr::CreateIfImmediate(const NamedData* node)
+{
+    return node->GetNameKeyDefault("Creation", "Never") == "Immediate" && EntityFactory::Create(node, nullptr);
+}
+
+NamedData* LevelMgr::AddEditorNode()
+{
+    constexpr char Name[] = "Liveform:CreateObject";
+    constexpr int MaxVectors = 40, MaxQuaternions = 40, MaxAttributes = 100;
+    LoadedData* loaded = FindFreeEntry(Name);
+    if (!loaded)
+        return nullptr;
+    auto* data = new (MemMgr::AllocChecked(sizeof(EditorData), "Liveform:CreateObject NamedData", HEAP_MAIN)) EditorData();
+    data->m_header.Init(MaxVectors, MaxQuaternions, MaxAttributes);
+    data->m_node.Begin(&data->m_header);
+    data->m_pOnlyNode = &data->m_node;
+    data->m_pNodes = &data->m_pOnlyNode;
+    data->m_nodeCount = 1;
+    GameDB::Add(&loaded->m_handle, RESTYPE_CREATIONDATA, Name, data);
+    loaded->m_kind = DataKind::Editor;
+    Activate(loaded);
+    return &data->m_node;
 }
 
 const char* LevelMgr::GetLocationName()
@@ -454,13 +519,9 @@ void LevelMgr::GetStartLocatorName(NameKey* out)
 
 void LevelMgr::OnCreationDataLoaded(GDBResType type, const char* name, void* data, int)
 {
-    LoadedData* loaded = std::find_if(std::begin(s_loaded), std::end(s_loaded),
-                                      [](const LoadedData& entry) { return entry.m_handle.IsNone(); });
-    if (loaded == std::end(s_loaded))
-    {
-        LogHook("More level data than there is room for: %s is left out\n", name);
+    LoadedData* loaded = FindFreeEntry(name);
+    if (!loaded)
         return;
-    }
     CreationData* creationData = static_cast<CreationData*>(data);
     if (!creationData->Relocate(GameDB::GetDataMgr().GetChunkSize(name)))
     {
@@ -481,9 +542,7 @@ void LevelMgr::OnCreationDataUnloaded(GDBResType, const char*, void* data, int)
     {
         if (loaded.m_handle.IsNone() || GetCreationData(loaded) != data)
             continue;
-        std::replace(std::begin(s_active), std::end(s_active), &loaded, static_cast<LoadedData*>(nullptr));
-        GameDB::Remove(&loaded.m_handle);
-        loaded.m_handle = {};
+        RemoveEntry(loaded);
         static_cast<CreationData*>(data)->Free();
     }
 }

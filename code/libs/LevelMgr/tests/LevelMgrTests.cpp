@@ -3,9 +3,11 @@
 #include "Entity/EntityMgr.h"
 #include "GameDB/NamedData.h"
 #include "GameSys/EntityFactory.h"
+#include "LevelMgr/LiveEdit.h"
 #include "SampleData/Formats/LevelData.h"
 #include "SampleData/Formats/PackWriter.h"
 #include "tests/support/DataTest.h"
+#include "tests/support/HostMessage.h"
 #include "tests/support/TestFolder.h"
 
 namespace
@@ -217,4 +219,117 @@ TEST_F(LevelMgrTest, TheGroundIsMadeBeforeWhatStandsOnIt)
     s_created.clear();
     LevelMgr::CreateImmediateEntities();
     EXPECT_EQ(s_created, "T:hill T:floor C:box ");
+}
+
+namespace
+{
+std::string s_dump;
+
+// The attributes alone, with numbers in their shortest form.
+std::string Describe(const NamedData* node)
+{
+    s_dump.clear();
+    node->Dump(
+        [](const char* format, ...)
+        {
+            char line[512];
+            va_list arguments;
+            va_start(arguments, format);
+            vsnprintf(line, sizeof line, format, arguments);
+            va_end(arguments);
+            s_dump += line;
+        });
+    for (std::size_t at; (at = s_dump.find(".000000")) != std::string::npos;)
+        s_dump.erase(at, 7);
+    return s_dump.substr(s_dump.find(":\n") + 2);
+}
+}
+
+TEST_F(LevelMgrTest, TheEditorChangesAttributes)
+{
+    LevelData world;
+    world.Add("Gate").Set("Count", 1).Set("Speed", 1.0f).Set("Tint", 0).Set("Position", Vec3{ 0, 0, 1 })
+        .Set("Scale", Vec3{ 1, 1, 1 }).Set("Rotation", Quat{ 0, 0, 0, 1 }).Set("Key", "none").Set("Open", false)
+        .SetText("Mesh", "gate");
+    PackWriter pack;
+    world.Write(pack.Add(RESTYPE_CREATIONDATA, "world"));
+    pack.Save(m_folder / "a.bin");
+    ASSERT_TRUE(LevelMgr::LoadLocation("a", nullptr, nullptr));
+    const NamedData* gate = LevelMgr::FindActiveNamedData("Gate");
+
+    const struct
+    {
+        std::string value;
+        bool isRefreshed;
+    } cases[] = {
+        { "int Gate Count -3", true },
+        { "float32 Gate Speed 2", true },
+        { "color Gate Tint 255.9, 0, 0, 128.2", true },
+        { "vector Gate Position 1, 2, 3", true },
+        { "vector Gate Scale 4, 5, 6", true },
+        { "angle Gate Rotation 1, 2, 3, 4", true },
+        { "ref Gate Key Brass", true },
+        // None of these changes anything.
+        { "name Gate Key " + std::string(64, 'k'), true },
+        { "string Gate Mesh other", true },
+        { "int Gate Absent 1", true },
+        { "bool Gate Open true", false },
+        { "int Wall Count 1", false },
+        { "long Gate Count 1", false },
+        { "vector Gate Position 7, 8", false },
+        { "ref Gate Key ", false },
+        { "ref Gate Key " + std::string(5000, 'k'), false },
+        { "int Gate " + std::string(5000, 'a') + " 1", false },
+        { "", false },
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(LiveEdit::SetValue(HostMessage{ { "Value", c.value } }), c.isRefreshed ? gate : nullptr) << c.value;
+    EXPECT_EQ(LiveEdit::SetValue(HostMessage()), nullptr);
+    EXPECT_EQ(Describe(gate), "Name Name = \"Gate\"\n"
+                              "s32 Count = -3\n"
+                              "f32 Speed = 2\n"
+                              "s32 Tint = -2130771968\n" // 0x80FF0000
+                              "Vector Position = (1,2,-3)\n"
+                              "Vector Scale = (4,5,6)\n"
+                              "Quaternion Rotation = (1,2,-3,4)\n"
+                              "Name Key = \"Brass\"\n"
+                              "Bool Open = FALSE\n"
+                              "String Mesh = \"gate\"\n");
+}
+
+TEST_F(LevelMgrTest, TheEditorsNodesGoWithTheLocation)
+{
+    EntityFactory::Register("Barrel", CreateEntity<'B'>);
+    WritePack("a.bin", { "world/a" });
+    ASSERT_TRUE(LevelMgr::LoadLocation("a", nullptr, nullptr));
+    s_created.clear();
+    LiveEdit::OnCreateMessage(HostMessage{ { "Name", "name New" },
+                                           { "EntityType", "ref Barrel" },
+                                           { "Creation", "name Immediate" },
+                                           { "Owner", "ref" },
+                                           { "Position", "vector 1, 2, 3" },
+                                           { "Broken", "vector 1" },
+                                           { "Mass", "float 5" },
+                                           { "Full", "bool true" },
+                                           { "Mesh", "string $(project)/export/art/barrel" } });
+    EXPECT_EQ(s_created, "B:New ");
+
+    HostMessage tooMuch{ { "Name", "name Large" } };
+    for (int i = 0; i < 150; ++i)
+        tooMuch.AddText("Item", ((i < 50 ? "vector 0, 0, " : "int ") + std::to_string(i)).c_str());
+    LiveEdit::OnCreateMessage(tooMuch);
+
+    LevelMgr::SetMission("", false);
+    EXPECT_EQ(GetActiveNames(), "Large New world/a ");
+    EXPECT_EQ(Describe(LevelMgr::FindActiveNamedData("New")), "Name Name = \"New\"\n"
+                                                              "Name EntityType = \"Barrel\"\n"
+                                                              "Name Creation = \"Immediate\"\n"
+                                                              "Name Owner = \"\"\n"
+                                                              "Vector Position = (1,2,-3)\n"
+                                                              "f32 Mass = 5\n"
+                                                              "Bool Full = TRUE\n"
+                                                              "String Mesh = \"barrel\"\n");
+    LevelMgr::UnloadLocation(true);
+    ASSERT_TRUE(LevelMgr::LoadLocation("a", nullptr, nullptr));
+    EXPECT_EQ(GetActiveNames(), "world/a ");
 }

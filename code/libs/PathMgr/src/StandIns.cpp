@@ -12,6 +12,7 @@ void PathMgr::Shutdown()
     s_paths.Reset();
 }
 void PathMgr::Update() {}
+void PathMgr::OnLiveEditAll(NamedData*) {}
 PooledList<PathNode>& PathMgr::GetPaths()
 {
     return s_paths;

@@ -154,6 +154,7 @@ void RenderMgr::Init()
 {
     s_settings = {};
     ApplyQualitySettings();
+    s_settings.BindTweaks();
     RenderMgrComms::Init();
     RenderTechniques::Init();
 

@@ -1,5 +1,6 @@
 #include "RenderMgr/RenderMgrComms.h"
 
+#include "Base/CommsMessageData.h"
 #include "Base/FileMgr.h"
 #include "GameDB/NamedData.h"
 #include "GameSys/EngConfigMgr.h"
@@ -241,12 +242,10 @@ void ApplyLight(const Reader& reader, int light, const char* position, const cha
     target->m_enabled |= reader.Has(position) || reader.Has(range) || reader.Has(colour);
 }
 
-void ApplySettings(const ParamSet& set, bool frontEnd)
+void ApplyLighting(const ParamSet& set, const float* shortView)
 {
     const Reader reader(set);
     RenderSettings& settings = RenderMgr::GetSettings();
-    const float* const shortView = frontEnd ? nullptr : GetShortViewDistance();
-
     if (Find(set, "g_keyLightDir"))
     {
         Vec3 direction;
@@ -278,7 +277,12 @@ void ApplySettings(const ParamSet& set, bool frontEnd)
             settings.m_fogKonst.w = 1;
         }
     }
+}
 
+void ApplyShadowsAndImage(const ParamSet& set, bool frontEnd, const float* shortView)
+{
+    const Reader reader(set);
+    RenderSettings& settings = RenderMgr::GetSettings();
     reader.Read("Shadow_enable", &settings.m_shadows);
     reader.Read("Shadow_cull_mode", &settings.m_shadowCullMode);
     reader.Read("ShadowFilterSize", &settings.m_shadowFilterSize);
@@ -335,7 +339,12 @@ void ApplySettings(const ParamSet& set, bool frontEnd)
     reader.Read("CAMERA_ZFar", &settings.m_cameraFar);
     if (shortView)
         settings.m_cameraFar = *shortView;
+}
 
+void ApplyVignetteAndEffectLODs(const ParamSet& set)
+{
+    const Reader reader(set);
+    RenderSettings& settings = RenderMgr::GetSettings();
     GfxLensVignetteSettings& vignette = settings.m_lensVignettes[0];
     reader.Read("LensVignette_enable", &settings.m_lensVignetteOn[0]);
     reader.Read("LensVignette_innerradii", vignette.m_innerRadii, 2);
@@ -356,6 +365,14 @@ void ApplySettings(const ParamSet& set, bool frontEnd)
     }
     if (count > 0)
         s_effectLODCount = count;
+}
+
+void ApplySettings(const ParamSet& set, bool frontEnd)
+{
+    const float* const shortView = frontEnd ? nullptr : GetShortViewDistance();
+    ApplyLighting(set, shortView);
+    ApplyShadowsAndImage(set, frontEnd, shortView);
+    ApplyVignetteAndEffectLODs(set);
 }
 
 // The global parameters of the shaders that have one of these names. Those that RenderSettings has a form of
@@ -524,6 +541,26 @@ void RenderMgrComms::Init()
     s_blended.m_present.reset();
     s_frontEnd.m_present.reset();
     s_effectLODCount = 0;
+    MessageHandlerTable::Register(OnParameterTweak, nullptr);
+}
+
+void RenderMgrComms::OnParameterTweak(const CommsMessageData& message, void*)
+{
+    const char* const owner = message.GetString("Name");
+    const char* const name = message.GetString("Param");
+    const char* const text = message.GetString("Value");
+    if (!owner || !name || !text || strcmp(owner, "Global") != 0 || !Find(s_blended, name))
+        return;
+    const int index = s_names.Find(name);
+    Param& param = s_blended.m_params[index];
+    if (param.m_kind != GFX_PARAM_FLOAT)
+        return;
+    float v[4];
+    const int count = sscanf(text + (*text == '['), "%f,%f,%f,%f", &v[0], &v[1], &v[2], &v[3]);
+    std::copy_n(v, std::clamp(count, 0, param.m_count), param.m_floats);
+    BindShaderParam(index, param, false);
+    ApplyLighting(s_blended, GetShortViewDistance());
+    ApplyVignetteAndEffectLODs(s_blended);
 }
 
 void RenderMgrComms::Shutdown()

@@ -74,6 +74,14 @@ std::int32_t RenderTechniques::Get(std::int32_t viewMode, bool lab)
     return viewMode >= 0 && viewMode < RENDER_VIEW_COUNT ? s_ids[viewMode][lab] : s_unsupported;
 }
 
+std::int32_t RenderTechniques::FindViewMode(const char* name)
+{
+    for (std::int32_t mode = 0; mode < RENDER_VIEW_COUNT; ++mode)
+        if (strcmp(Names[mode][0], name) == 0)
+            return mode;
+    return -1;
+}
+
 void RenderTechniques::SetSceneConstants(const RenderSettings& settings)
 {
     Gfx::SetConst(s_constants.m_fogKonst, &settings.m_fogKonst);

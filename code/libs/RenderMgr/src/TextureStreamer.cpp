@@ -1,5 +1,6 @@
 #include "RenderMgr/TextureStreamer.h"
 
+#include "Base/CommsMessageData.h"
 #include "Base/StreamDataMgr.h"
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
@@ -12,8 +13,6 @@
 
 namespace
 {
-constexpr float Radius = 20;
-
 // A texture in the file: its record and its image.
 struct StreamedTexture
 {
@@ -40,6 +39,7 @@ PooledList<StreamedTexture> s_textures;
 PooledList<StreamedMaterial> s_materials;
 std::uint32_t s_stamp;
 bool s_enabled = true;
+float s_radius = 20;
 
 StreamedTexture* AddTexture(const char* name)
 {
@@ -108,7 +108,7 @@ void UseMaterialsInRange()
             for (std::uint32_t j = 0; j < list.m_meshCount; ++j, ++box)
             {
                 const GfxMesh& mesh = *list.m_pMeshes[j];
-                if (!(mesh.m_flags & GFX_MESH_STREAMED) || DistanceToBox(*box, camera) > Radius)
+                if (!(mesh.m_flags & GFX_MESH_STREAMED) || DistanceToBox(*box, camera) > s_radius)
                     continue;
                 GfxMtl* const materials = set.IsVariant() ? set.m_pMaterials : mesh.m_pMaterials;
                 for (std::uint32_t group = 0; group < mesh.m_pLODs[0].m_groupCount; ++group)
@@ -168,6 +168,8 @@ void TextureStreamer::Init()
     s_file.Init();
     s_textures.Init("StreamMgr:StreamTextures", HEAP_MAIN, 100);
     s_materials.Init("StreamMgr:Stream", HEAP_MAIN, 100);
+    MessageHandlerTable::Register(TweakBool, &s_enabled);
+    MessageHandlerTable::Register(TweakFloat, &s_radius);
 }
 
 void TextureStreamer::Shutdown()

@@ -8,6 +8,7 @@
 #include "SampleData/Formats/Picture.h"
 #include "gfx/GfxShader.h"
 #include "gfx/GfxUtils.h"
+#include "tests/support/HostMessage.h"
 
 #include <string>
 
@@ -59,7 +60,8 @@ TEST_F(RenderMgrCommsDeviceTest, BlendsFromOneSetToTheOther)
     level.Add("Night").Set("Type", "RenderInfoTriggered").SetText("RenderInfo", "night.txt");
     level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/lights"));
     pack.Add(RESTYPE_FILE, "day.txt")
-        .AddText("DOF_amount float 1 Shadow_num_cascades int 1 LUT_enable bool 1 DOF_focal_distance float 3");
+        .AddText("DOF_amount float 1 Shadow_num_cascades int 1 LUT_enable bool 1 DOF_focal_distance float 3 "
+ "g_rimKonst float4 9 9 9 9");
     pack.Add(RESTYPE_FILE, "night.txt")
         .AddText("DOF_amount float 3 Shadow_num_cascades int 4 LUT_enable bool 0 g_Light1Range float 5");
     LevelMgr::Init();
@@ -76,6 +78,10 @@ TEST_F(RenderMgrCommsDeviceTest, BlendsFromOneSetToTheOther)
     RenderMgrComms::LoadLocationRenderInfos(LevelMgr::GetActiveNamedData());
     EXPECT_EQ(GetSettings().m_dof.m_amount, 1);
     EXPECT_TRUE(GetSettings().m_lut.m_enabled);
+
+    RenderMgrComms::OnParameterTweak(HostMessage{ { "Name", "Global" }, { "Param", "g_rimKonst" }, { "Value", "[1, 2, 3]" } });
+    EXPECT_EQ(GetSettings().m_rimKonst.z, 3);
+    EXPECT_EQ(GetSettings().m_rimKonst.w, 9);
 
     // A quarter of the way: a step is the thousandth part of a second over the time that has passed.
     RenderMgrComms::SetCurentRenderInfo(GameDB::GetNameId("Night"), 1);
@@ -116,4 +122,33 @@ TEST_F(RenderMgrCommsDeviceTest, GivesShadersTheirTexturesUntilTheyGo)
     StreamMgr::Unload(loaded);
     RunFrame(draw, [] { EXPECT_NE(ReadPixel(640, 360), 0x0000FFu); });
     ring.Term();
+}
+
+TEST_F(RenderMgrCommsDeviceTest, TheHostChangesSettings)
+{
+    RenderSettings& settings = GetSettings();
+    const RenderSettings before = settings;
+    const struct
+    {
+        const void* variable;
+        const char* value;
+        std::int32_t expected;
+    } cases[] = {
+        { &settings.m_debugViewMode, "VertexColour", 8 },
+        { &settings.m_debugViewMode, "rim", 8 }, // no mode
+        { &settings.m_shadowCullMode, "Back", GFX_CULL_CCW },
+        { &settings.m_effectLayers, "combined(hl)", EFFECT_LAYERS_COMBINED },
+        { &settings.m_forcedLOD, "2", 2 },
+        { &settings.m_lensVignettes[0].m_colours, "1,2,3,4", 0x04010203 },
+        { &settings.m_fogColour, "255,0,0,0", std::bit_cast<std::int32_t>(1.0f) },
+        { &settings.m_fogColour, "0,0,0", std::bit_cast<std::int32_t>(1.0f) }, // too few
+    };
+    for (const auto& c : cases)
+    {
+        EXPECT_TRUE((HostMessage{ { "Value", c.value } }.SendTo(c.variable))) << c.value;
+        std::int32_t word;
+        memcpy(&word, c.variable, sizeof word);
+        EXPECT_EQ(word, c.expected) << c.value;
+    }
+    settings = before;
 }
