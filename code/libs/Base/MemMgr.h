@@ -50,6 +50,8 @@ public:
 
     static bool HasHeap(MemHeapId heap);
     static std::uint32_t GetUsed(MemHeapId heap);
+    // False when an allocation of that size cannot succeed.
+    static bool HasRoom(MemHeapId heap, std::uint64_t size);
     static std::uint32_t GetLargestFreeBlock(MemHeapId heap);
 
     // The free bytes just below an allocation, for moving it down; fewer than 17 count as none.

@@ -9,7 +9,16 @@
 
 namespace
 {
-constexpr std::int32_t BlockSize = 16384;
+// Large enough for the hand-over between the threads to cost next to nothing.
+constexpr std::int32_t BlockSize = 256 * 1024;
+
+enum class Progress
+{
+    Inflating,
+    Complete,
+    CutShort,
+    Damaged,
+};
 
 void* ZAlloc(void*, unsigned items, unsigned size)
 {
@@ -38,7 +47,7 @@ struct Stream : CompressedData
     Block m_blocks[2];
     int m_current = 0;
     bool m_hasBlock = false; // the current block belongs to the inflating side
-    bool m_ended = false;
+    Progress m_progress = Progress::Inflating;
     OpenFile* m_pFile;
     SysThread* m_pThread;
     SysSemaphore* m_pQuit;
@@ -102,22 +111,44 @@ CompressedData* CompressedData::Create(OpenFile* file)
     return stream;
 }
 
-std::int32_t CompressedData::Read(void* destination, std::int32_t count)
+std::int32_t CompressedData::Inflate(void* destination, std::int32_t count)
 {
     Stream& stream = *static_cast<Stream*>(this);
     stream.m_z.next_out = static_cast<std::uint8_t*>(destination);
     stream.m_z.avail_out = count;
-    while (stream.m_z.avail_out > 0 && !stream.m_ended)
+    while (stream.m_z.avail_out > 0 && stream.m_progress == Progress::Inflating)
     {
         const int result = inflate(&stream.m_z, Z_NO_FLUSH);
         if (result == Z_STREAM_END)
-            stream.m_ended = true;
+            stream.m_progress = Progress::Complete;
         else if (result == Z_BUF_ERROR) // nothing left of the last block
-            stream.m_ended = !FeedNextBlock(stream);
+            stream.m_progress = FeedNextBlock(stream) ? Progress::Inflating : Progress::CutShort;
         else if (result != Z_OK)
-            FATAL("Zlib error");
+            stream.m_progress = Progress::Damaged;
     }
     return count - static_cast<std::int32_t>(stream.m_z.avail_out);
+}
+
+std::int32_t CompressedData::Read(void* destination, std::int32_t count)
+{
+    const std::int32_t copied = Inflate(destination, count);
+    if (static_cast<Stream*>(this)->m_progress == Progress::Damaged)
+        FATAL("Zlib error");
+    return copied;
+}
+
+std::uint64_t CompressedData::SkipToEnd()
+{
+    std::uint64_t size = 0;
+    std::byte skipped[4096];
+    while (const std::int32_t count = Inflate(skipped, sizeof skipped))
+        size += count;
+    return size;
+}
+
+bool CompressedData::IsIntact() const
+{
+    return static_cast<const Stream*>(this)->m_progress == Progress::Complete;
 }
 
 void CompressedData::Close(CompressedData* data)

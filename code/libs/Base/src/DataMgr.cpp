@@ -1,5 +1,6 @@
 #include "Base/DataMgr.h"
 
+#include "Base/CompressedData.h"
 #include "Base/FileMgr.h"
 #include "Base/SysMgr.h"
 
@@ -60,11 +61,37 @@ public:
         return !m_pFault;
     }
 
+    // The same for what goes to that heap. When the heap has no room, only the rest of a compressed file can
+    // tell whether memory is short or the size is wrong.
+    bool Has(std::uint64_t size, MemHeapId heap)
+    {
+        CompressedData* const compressed = m_pFile->m_pCompressed;
+        if (Has(size) && compressed && !MemMgr::HasRoom(heap, size))
+        {
+            const std::uint64_t rest = compressed->SkipToEnd();
+            CheckEnd();
+            Check(rest >= size, "it ends early");
+        }
+        return !m_pFault;
+    }
+
+    // The checksum of a compressed file stands behind all its data.
+    void CheckEnd()
+    {
+        if (CompressedData* const compressed = m_pFile->m_pCompressed; compressed && !m_pFault)
+        {
+            compressed->SkipToEnd();
+            Check(compressed->IsIntact(), "its compressed data is not intact");
+        }
+    }
+
     bool Read(void* out, std::uint64_t size)
     {
         if (!Has(size))
             return false;
-        if (FileMgr::Read(m_pFile, out, static_cast<std::int32_t>(size)) != static_cast<std::int64_t>(size))
+        const auto count = static_cast<std::int32_t>(size);
+        CompressedData* const compressed = m_pFile->m_pCompressed;
+        if ((compressed ? compressed->Inflate(out, count) : FileMgr::Read(m_pFile, out, count)) != static_cast<std::int64_t>(size))
             Fail("it ends early");
         m_position += size;
         return !m_pFault;
@@ -218,7 +245,7 @@ void* DataMgr::AllocForPack(Pack& pack, std::uint64_t size, std::uint32_t alignm
 bool DataMgr::ReadStrings(PackReader& reader, Pack& pack)
 {
     const std::uint32_t size = reader.ReadWord();
-    if (!reader.Check(size >= 4, "its string block has no count") || !reader.Has(size))
+    if (!reader.Check(size >= 4, "its string block has no count") || !reader.Has(size, m_temporaryHeap))
         return false;
     pack.m_pStrings = static_cast<char*>(MemMgr::Alloc(16, size, "DataMgr:Load_Pack", m_temporaryHeap));
     if (!reader.Read(pack.m_pStrings, size))
@@ -239,7 +266,7 @@ bool DataMgr::ReadStrings(PackReader& reader, Pack& pack)
     pack.m_basicCount = reader.ReadWord();
     if (pack.m_basicCount == 0)
         return !reader.GetFault();
-    if (!reader.Has(std::uint64_t(pack.m_basicCount) * 4))
+    if (!reader.Has(std::uint64_t(pack.m_basicCount) * 4, m_temporaryHeap))
         return false;
     pack.m_pBasic = static_cast<std::uint32_t*>(
         MemMgr::Alloc(16, pack.m_basicCount * std::size_t(4), "DataMgr:TempBasicStrIDs", m_temporaryHeap));
@@ -258,7 +285,7 @@ bool DataMgr::ReadChunkRecords(PackReader& reader, Pack& pack)
     pack.m_pRemap = remap + 1;
     pack.m_chunkCount = reader.ReadWord();
     const std::uint64_t size = pack.m_chunkCount * std::uint64_t(sizeof(DataChunk));
-    if (!reader.Has(size))
+    if (!reader.Has(size, pack.m_headerHeap))
         return false;
     pack.m_pChunks =
         static_cast<DataChunk*>(AllocForPack(pack, size, 16, "DataMgr:DmChunks:", pack.m_headerHeap));
@@ -278,7 +305,7 @@ bool DataMgr::ReadChunkRecords(PackReader& reader, Pack& pack)
             return false;
         relocationCount += chunk.m_relocationCount;
     }
-    if (!reader.Has(relocationCount * 4))
+    if (!reader.Has(relocationCount * 4, pack.m_headerHeap))
         return false;
     pack.m_pRelocations = static_cast<std::uint32_t*>(
         AllocForPack(pack, relocationCount * 4, 16, "DataMgr:Relocs:", pack.m_headerHeap));
@@ -313,7 +340,7 @@ bool DataMgr::ReadData(PackReader& reader, Pack& pack, int from, int to)
             continue;
 
         const MemHeapId target = static_cast<MemHeapId>(RemapHeap(heap, from, to));
-        if (!reader.Check(MemMgr::HasHeap(target), "a chunk's heap does not exist") || !reader.Has(size))
+        if (!reader.Check(MemMgr::HasHeap(target), "a chunk's heap does not exist") || !reader.Has(size, target))
             return false;
         auto* block = static_cast<std::byte*>(AllocForPack(pack, size, alignment, "DataMgr:Data:", target));
         if (!reader.Read(block, size))
@@ -417,6 +444,7 @@ std::uint32_t DataMgr::Load_Pack(OpenFile* file, int from, int to)
     pack.m_headerHeap = from == HEAP_MAIN ? static_cast<MemHeapId>(to) : HEAP_MAIN;
     if (ReadStrings(reader, pack) && ReadChunkRecords(reader, pack))
         ReadData(reader, pack, from, to);
+    reader.CheckEnd();
     const std::uint32_t key = FinishLoad(reader, pack, file);
     if (key != 0)
         std::fill(std::begin(m_blockOffsets), std::end(m_blockOffsets), 0);
@@ -486,6 +514,8 @@ void DataMgr::ApplyRelocs(const DataChunk& chunk)
 
 void DataMgr::Unload(std::uint32_t key)
 {
+    if (key == 0) // of a load that failed
+        return;
     OptionalLock lock(m_pMutex);
     for (int i = 0; i < m_packChunks.GetCount(); ++i)
         if (PackChunk& entry = m_packChunks[i]; entry.m_pChunk && entry.m_key == key)

@@ -475,6 +475,13 @@ std::uint32_t MemMgr::GetUsed(MemHeapId id)
     return heap.m_used;
 }
 
+bool MemMgr::HasRoom(MemHeapId id, std::uint64_t size)
+{
+    MemHeap& heap = GetHeap(id);
+    HeapScope lock(heap);
+    return size <= (heap.m_kind == HeapKind::Region ? GetLargestFreeBlock(id) : heap.m_size - heap.m_used);
+}
+
 std::uint32_t MemMgr::GetLargestFreeBlock(MemHeapId id)
 {
     MemHeap& heap = GetHeap(id);

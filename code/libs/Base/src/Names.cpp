@@ -71,12 +71,14 @@ struct NameTable::StringBlock
     char* GetData() { return reinterpret_cast<char*>(this + 1); }
 };
 
+// The order of the characters must count: a pack's names differ mostly in a few digits. Buckets are in no
+// saved form.
 static std::uint32_t GetBucket(const char* text)
 {
-    std::int32_t sum = 0;
+    std::uint32_t hash = 0;
     for (; *text; ++text)
-        sum += static_cast<signed char>(*text);
-    return static_cast<std::uint32_t>(sum) % NameTable::BucketCount;
+        hash = hash * 33 + static_cast<std::uint8_t>(*text);
+    return hash % NameTable::BucketCount;
 }
 
 // Entries are multiples of 4 bytes: {next, index, text, NUL}.

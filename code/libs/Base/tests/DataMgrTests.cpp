@@ -6,6 +6,8 @@
 #include "tests/support/TestSupport.h"
 
 #include <algorithm>
+#include <random>
+#include <zlib.h>
 
 namespace
 {
@@ -157,6 +159,52 @@ TEST_F(DataMgrTest, RefusesTruncatedPacks)
     for (const MemHeapId heap : { HEAP_LOCATION_BIN, HEAP_ANIM, HEAP_MISSION })
         EXPECT_EQ(MemMgr::GetUsed(heap), 0u) << heap;
     EXPECT_EQ(m_mgr.GetNames().GetCount(), names);
+}
+
+TEST_F(DataMgrTest, RefusesCompressedPacksWithAFlippedBit)
+{
+    // Noise is stored as it is, where nothing but the checksum tells a wrong bit.
+    PackWriter pack = MakePack();
+    std::vector<std::uint32_t> noise(4000);
+    std::ranges::generate(noise, std::minstd_rand());
+    pack.Add("FILE:noise").AddCopy(noise);
+    ASSERT_TRUE(pack.SaveCompressed(m_folder / "a.bin.gz"));
+    const std::string whole = m_folder.Read("a.bin.gz");
+    const auto isRefused = [&](const std::string& bytes)
+    {
+        s_log.clear();
+        return Load(m_folder.Write("bad.bin.gz", bytes)) == 0 && s_log.find("bad.bin.gz is damaged") != s_log.npos;
+    };
+    for (std::size_t at = 0; at < whole.size(); at += whole.size() / 40)
+    {
+        std::string bytes = whole;
+        bytes[at] ^= 1 << at % 8;
+        EXPECT_TRUE(isRefused(bytes)) << at;
+    }
+    EXPECT_TRUE(isRefused(whole.substr(0, whole.size() - 1)));
+    EXPECT_FALSE(isRefused(whole));
+}
+
+TEST_F(DataMgrTest, RefusesASizeThatNeitherFileNorHeapHolds)
+{
+    std::vector<std::uint32_t> words(50000);
+    std::ranges::generate(words, std::minstd_rand());
+    words[0] = 100 << 20; // of the string block: a file of this size could inflate to it
+    std::string bytes(compressBound(words.size() * 4), 0);
+    uLongf size = bytes.size();
+    compress(reinterpret_cast<Bytef*>(bytes.data()), &size, reinterpret_cast<const Bytef*>(words.data()), words.size() * 4);
+    const std::string path = m_folder.Write("a.bin.gz", bytes.substr(0, size));
+    EXPECT_EQ(Load(path), 0u);
+    EXPECT_EQ(s_log, "Data pack " + path + " is damaged: it ends early\n");
+}
+
+TEST_F(DataMgrTest, TheKeyOfAFailedLoadUnloadsNothing)
+{
+    ASSERT_TRUE(MakePack().Save(m_folder / "a.bin"));
+    m_mgr.Unload(Load(m_folder / "a.bin"));
+    const int later = m_mgr.GetNameId("later");
+    m_mgr.Unload(0);
+    EXPECT_EQ(m_mgr.FindName("later"), later);
 }
 
 TEST_F(DataMgrTest, RefusesWhatBreaksTheFormat)

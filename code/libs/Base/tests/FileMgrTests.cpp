@@ -99,7 +99,7 @@ TEST_F(FileMgrTest, FindsFilesAndFolders)
 
 TEST_F(FileMgrTest, InflatesWhatIsNamedSo)
 {
-    const std::string text = MakeText(100000);
+    const std::string text = MakeText(2000000); // several blocks
     m_folder.Write("level.GZ", Deflate(text));
     const std::string path = m_folder / "level.GZ";
 
