@@ -2,8 +2,8 @@
 
 #include "installer/InstallLog.h"
 
-// Starts a program and waits for its end. False when it cannot be started or waited for. Windows looks for a
-// program without a path in this program's folder first, then in its own folders.
+// Starts a program and waits for its end. False when it cannot be started or waited for. Give it a full
+// path (SystemProgram for those of Windows): the setup runs with an administrator's rights.
 bool RunAndWait(const std::wstring& program, const std::wstring& folder, const std::wstring& arguments,
                 DWORD& exitCode);
 

@@ -36,10 +36,12 @@ if [ -p /dev/stdout ] && [ -z "${LIVE_OUTPUT:-}" ]; then
     # Wine's services keep the output of the program that happened to start them, for as long as any program
     # runs. Whoever reads it from a pipe must not wait for them, unless he reads it line by line (LIVE_OUTPUT).
     output=$(mktemp)
-    trap 'rm -f "$output"' EXIT
+    errors=$(mktemp) # Wine's own remarks, which are no part of the program's output
+    trap 'rm -f "$output" "$errors"' EXIT
     status=0
-    "$wine" "$@" >"$output" 2>&1 || status=$?
+    "$wine" "$@" >"$output" 2>"$errors" || status=$?
     cat "$output"
+    cat "$errors" >&2
     exit $status
 fi
 exec "$wine" "$@"

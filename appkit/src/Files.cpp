@@ -2,7 +2,41 @@
 
 #include <windows.h>
 
-std::optional<std::string> ReadWholeFile(const std::wstring& path)
+#include <aclapi.h>
+
+namespace
+{
+bool IsThisUser(PSID sid)
+{
+    HANDLE token;
+    if (!OpenProcessToken(GetCurrentProcess(), TOKEN_QUERY, &token))
+        return false;
+    struct
+    {
+        TOKEN_USER m_user;
+        BYTE m_sid[SECURITY_MAX_SID_SIZE];
+    } answer;
+    DWORD size;
+    const bool isKnown = GetTokenInformation(token, TokenUser, &answer, sizeof answer, &size);
+    CloseHandle(token);
+    return isKnown && EqualSid(sid, answer.m_user.User.Sid);
+}
+
+bool IsOwnerTrusted(HANDLE file)
+{
+    PSID owner;
+    PSECURITY_DESCRIPTOR descriptor;
+    if (GetSecurityInfo(file, SE_FILE_OBJECT, OWNER_SECURITY_INFORMATION, &owner, nullptr, nullptr, nullptr,
+                        &descriptor) != ERROR_SUCCESS)
+        return false;
+    const bool isTrusted = owner && (IsThisUser(owner) || IsWellKnownSid(owner, WinBuiltinAdministratorsSid) ||
+                                     IsWellKnownSid(owner, WinLocalSystemSid));
+    LocalFree(descriptor);
+    return isTrusted;
+}
+
+// The owner is asked of the open file, which nobody can exchange any more.
+std::optional<std::string> Read(const std::wstring& path, bool checksOwner)
 {
     const HANDLE file = CreateFileW(path.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr,
                                     OPEN_EXISTING, FILE_FLAG_SEQUENTIAL_SCAN, nullptr);
@@ -11,13 +45,35 @@ std::optional<std::string> ReadWholeFile(const std::wstring& path)
     std::optional<std::string> bytes(std::in_place);
     char part[0x10000];
     DWORD count = 0;
-    bool isRead;
-    while ((isRead = ReadFile(file, part, sizeof part, &count, nullptr)) && count > 0)
+    bool isRead = !checksOwner || IsOwnerTrusted(file);
+    while (isRead && (isRead = ReadFile(file, part, sizeof part, &count, nullptr)) && count > 0)
         bytes->append(part, count);
     CloseHandle(file);
     if (!isRead)
         return std::nullopt;
     return bytes;
+}
+}
+
+std::optional<std::string> ReadWholeFile(const std::wstring& path)
+{
+    return Read(path, false);
+}
+
+std::optional<std::string> ReadTrustedFile(const std::wstring& path)
+{
+    return Read(path, true);
+}
+
+bool HasTrustedOwner(const std::wstring& path)
+{
+    const HANDLE file = CreateFileW(path.c_str(), READ_CONTROL, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr,
+                                    OPEN_EXISTING, FILE_FLAG_BACKUP_SEMANTICS, nullptr);
+    if (file == INVALID_HANDLE_VALUE)
+        return false;
+    const bool isTrusted = IsOwnerTrusted(file);
+    CloseHandle(file);
+    return isTrusted;
 }
 
 bool WriteWholeFile(const std::wstring& path, std::string_view bytes)
@@ -53,4 +109,11 @@ std::wstring ProgramFolder()
 {
     const std::wstring path = ProgramPath();
     return path.substr(0, path.rfind(L'\\'));
+}
+
+std::wstring SystemProgram(const std::wstring& name)
+{
+    wchar_t folder[MAX_PATH] = L"";
+    GetSystemDirectoryW(folder, MAX_PATH);
+    return folder + (L'\\' + name);
 }

@@ -32,7 +32,8 @@ int ShowDiscPrompt(const InstallerPaths& paths, LANGID language, const std::wstr
     const std::wstring text =
         Format(LoadMessage(MessageInsertDisc, language).c_str(),
                displayName.empty() ? L"1" : displayName.c_str(), paths.m_programFolder[0]);
-    return ShowMessage(nullptr, text, displayName.empty() ? L" " : displayName, MB_OKCANCEL);
+    // Without an owner: the window in front may be another program's, which would be locked meanwhile.
+    return MessageBoxW(nullptr, text.c_str(), displayName.empty() ? L" " : displayName.c_str(), MB_OKCANCEL);
 }
 
 bool VerifyPresence(InstallerPaths& paths, const std::wstring& file, UINT quitQuestion, LANGID language,

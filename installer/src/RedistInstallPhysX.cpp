@@ -1,5 +1,6 @@
 #include "installer/RedistInstallPhysX.h"
 
+#include "appkit/Files.h"
 #include "appkit/Registry.h"
 #include "installer/Messages.h"
 
@@ -27,7 +28,7 @@ bool RedistInstallPhysX::PerformInstall(bool)
     std::wstring arguments;
     if (HasExtension(installer, L".msi"))
     {
-        program = L"msiexec.exe";
+        program = SystemProgram(L"msiexec.exe");
         arguments = L"/i \"" + file + L'"';
     }
     else if (!HasExtension(installer, L".exe"))

@@ -79,6 +79,17 @@ TEST(Messages, AMessageOutlivesTheWindowItWasMeantFor)
     EXPECT_EQ(answers.m_texts, std::vector<std::wstring>{ L"Restart?" });
 }
 
+TEST(Messages, TheDiscPromptLocksNoOtherWindow)
+{
+    Dialog inFront;
+    ASSERT_TRUE(inFront.Create(DialogTemplate(L"", 100, 100), nullptr));
+    ShowWindow(inFront.Handle(), SW_SHOW);
+    SetForegroundWindow(inFront.Handle());
+    MessageBoxAnswers answers({ IDOK });
+    ShowDiscPrompt(InstallerPaths(L"D:"), 4105, L"Game");
+    EXPECT_EQ(answers.m_owners, std::vector<HWND>{ nullptr });
+}
+
 TEST(Messages, MissingFilesAreWaitedForUntilTheUserGivesUp)
 {
     TestFolder folder;

@@ -78,7 +78,7 @@ public:
     using GVRegPage::GVRegPage;
 
     // An address to register on the web; up to five, further ones are ignored.
-    void AddProgram(const std::wstring& address);
+    bool AddProgram(const std::wstring& address); // false: there are five already
 
     // ";RPC", ";WEB", ";EMR", ";MDR", ";FMR" or ";BRR".
     const std::wstring& GetMethodCode() const { return m_method; }

@@ -82,6 +82,8 @@ private:
     std::vector<Field> m_fields;
 };
 
+FieldList WithoutPasswords(const FieldList& fields);
+
 // The fields for the program that receives registrations by e-mail or on paper, which finds them between two
 // marks. Internal ones are left out.
 std::string MakeBase64Section(const FieldList& fields);

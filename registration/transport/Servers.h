@@ -14,6 +14,7 @@
 //   Telephone=number                    takes registrations by modem
 //   DirectTelephone=number              the same without the network in between
 //   IdKey=letters                       what the web pages read registration ids with (RegStatus.h)
+// Accounts and Updates take http:// only for this machine.
 struct Servers
 {
     std::wstring m_redirect;

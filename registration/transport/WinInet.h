@@ -48,6 +48,9 @@ struct WebUrl
 // No value for anything but a complete http or https address.
 std::optional<WebUrl> SplitUrl(const std::wstring& url);
 
+// The same for passwords and page scripts: http only to this machine.
+std::optional<WebUrl> SplitConfidentialUrl(const std::wstring& url);
+
 // Waits for the event while the window thread handles its messages. False as soon as the user cancels.
 bool WaitForFlag(HANDLE flag);
 

@@ -105,6 +105,9 @@ public:
     // Opens the registry key of the product that the fields name. Without a name nothing happens.
     void SetupProductKey();
 
+    // Tells the user, also of what a script asks in vain.
+    void ShowMessage(const std::wstring& text);
+
     // A whole script has come to its end, not one that it includes nor a piece of one.
     virtual void ScriptFinished() { ShowPage(0); }
 
@@ -145,10 +148,14 @@ public:
     void EnableConstraint(const std::wstring& name, bool isRequired);
 
     // The text with the values of its references: to fields, such as "<EMAL>", and to "<$APP.currentyear>"
-    // and the like, which ":raw" behind the name keeps from being URL-encoded.
+    // and the like, which ":raw" behind the name keeps from being URL-encoded. Passwords count as empty:
+    // servers have a say in such texts, and the result may leave the program.
     std::wstring SubstituteText(const std::wstring& text, bool isUrlEncoded);
 
-    // The same for references to fields only, with the values that have been collected so far.
+    // The same with the passwords, for a text that is compared and then forgotten.
+    std::wstring SubstituteForComparison(const std::wstring& text);
+
+    // As SubstituteText, for references to fields only, with the values that have been collected so far.
     void SubstituteFieldsInPlace(std::wstring& text, bool isUrlEncoded) const;
 
     // Pages -----------------------------------------------------------------------------------------------
@@ -168,10 +175,11 @@ public:
     // Collects the values of the current page. False when there is no page, or when a check fails.
     bool SavePage(bool isChecked);
 
-    // These three delete all pages: never call them while a control is at work, but from a message.
+    // These four delete all pages: never call them while a control is at work, but from a message.
     void ClearPages();
     void ReloadLanguage(LangCode language); // shows the same page again
     void RunUpdatedScript(GVStrStream& script);
+    bool TryUpdate(const std::wstring& script); // false: it has no pages, and those from before are back
 
     // Runs a piece of script against the current page.
     void RunScriptText(const std::wstring& text);
@@ -258,7 +266,6 @@ private:
     void Quit();
     static void OpenAddress(const std::wstring& address);
     void SetTopmost(bool isTopmost);
-    void ShowMessage(const std::wstring& text);
 
     PageScriptBuilder& m_builder;
     PageBackground m_background;

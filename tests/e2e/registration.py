@@ -1,5 +1,6 @@
 """The registration wizard with a page script of this test: reminders, bad servers, updates, uninstalling."""
 import base64
+import os
 import re
 import shlex
 import shutil
@@ -153,24 +154,37 @@ with Session(sys.argv[1], "registration") as session:
 
     # A newer page script from the server.
     add_script("XU", ENGLISH.replace(">GETCOMMAND", ">RESUPDATE F\n>APPCLEANUP P\n>GETCOMMAND"))
-    script = UPDATED.encode("utf-16-le")
-    server.answers |= {"appUpdateCheck": "script 7", "appUpdateDownload": script}
-    for sum_, text, caption, answer in (
-            (checksum(script) + 1, "Update verification failed.", "Register", "Exit registration"),
-            (checksum(script), "Update successful.", "Зарегистрировать", "Exit registration"),
-            (None, "Update failed.", "Зарегистрировать", "Remind me in 14 days")):
-        server.answers["appUpdateChecksum"] = sum_
-        if sum_ is None:
-            server.close()
+
+    def update(script, text, caption, answer="Exit registration", error=0):
+        data = script.encode("utf-16-le")
+        server.answers |= {"appUpdateCheck": "script 7", "appUpdateDownload": data,
+                           "appUpdateChecksum": checksum(data) + error}
         wizard = session.start("Joinwell.exe", "/language=XU", cwd=folder)
-        session.click(session.wait_for_window("Checking for Updates", text), "OK")
+        dialog = session.wait_for_window("Checking for Updates", text)
+        if text == "Update successful.":
+            session.key("Escape")
+        else:
+            session.click(dialog, "OK")
         session.wait_until_closed("Checking for Updates")
         session.check(caption in session.wait_for_window(TITLE).texts(), f"{text} The pages say {caption!r}")
         session.key("Tab", "Tab", "Tab", "Tab", "Return")  # to the button that asks whether to go
         session.click(session.wait_for_window("Product Registration"), answer)
         wizard.wait(30)
+
+    update(UPDATED, "Update verification failed.", "Register", error=1)
+    update(HEAD, "Update failed.", "Register")  # no pages
+    update(UPDATED, "Update successful.", "Зарегистрировать")
+    update(HEAD, "Update failed.", "Зарегистрировать")
     updates = list(session.prefix.glob("drive_c/ProgramData/Trellwick/Enrolla/Updates/THRN/*/pagesXU.dat"))
     session.check_equal(len(updates), 1, "the script is stored")
+
+    server.close()
+    if os.geteuid() == 0:  # nobody else can give files away
+        for foreign in updates[0], updates[0].parent:
+            os.chown(foreign, 4711, -1)
+            update(UPDATED, "Update failed.", "Register")
+            os.chown(foreign, 0, -1)
+    update(UPDATED, "Update failed.", "Зарегистрировать", "Remind me in 14 days")
     session.check(link.exists(), "and there is a reminder again")
 
     # Uninstalling leaves what belongs to others.

@@ -30,10 +30,13 @@ with Session(sys.argv[1], "setup") as session:
     disc = session.folder / "disc"
     windows_disc = "Z:" + str(disc).replace("/", "\\")
     make_disc(disc, session.bin, CONFIG, env=session.env)
-    msiexec, dot_net = disc / "msiexec.exe", disc / "DotNet" / "dotnetfx35.exe"
+    system = session.host_path(r"C:\windows\system32")
+    msiexec, shutdown, dot_net = system / "msiexec.exe", system / "shutdown.exe", disc / "DotNet" / "dotnetfx35.exe"
+    planted = [disc / "msiexec.exe", disc / "shutdown.exe"]  # where Windows looks first for a bare name
     dot_net.parent.mkdir()
-    for stand_in in msiexec, dot_net:
+    for stand_in in msiexec, shutdown, dot_net, *planted:
         shutil.copy(session.bin / "StandIn.exe", stand_in)
+    session.env["WINEDLLOVERRIDES"] = "mscoree=;mshtml=;msiexec.exe,shutdown.exe=n"  # not Wine's own
 
     def ends_with(program, code):
         Path(f"{program}.exit").write_text(str(code))
@@ -84,6 +87,10 @@ with Session(sys.argv[1], "setup") as session:
     setup = session.start("OrvoSetup.exe", "-langIndex", "3", cwd=disc)
     session.click(session.wait_for_window("Thornmere", "Sie müssen das System neu starten"), 7)  # No
     session.check_equal(setup.wait(30), 0, "msiexec's 3010 asks for a restart; later will do")
+    session.check_equal(calls(shutdown), [], "and nothing restarts")
+    setup = session.start("OrvoSetup.exe", "-langIndex", "3", cwd=disc)
+    session.click(session.wait_for_window("Thornmere", "Sie müssen das System neu starten"), 6)  # Yes
+    session.check_equal((setup.wait(30), calls(shutdown)), (0, ["-r -t 0"]), "or Windows is restarted")
     calls(msiexec)
 
     # Silent runs: a switch of the setup program's own is no argument for msiexec.
@@ -119,10 +126,10 @@ with Session(sys.argv[1], "setup") as session:
     session.check_equal(session.registry(PRODUCT), {}, "a refused installation leaves no key")
 
     msiexec.unlink()
-    (session.prefix / "drive_c/windows/system32/msiexec.exe").unlink()
     setup = session.start("OrvoSetup.exe", "-langIndex", "1", cwd=disc)
     session.click(session.wait_for_window("Thornmere", "launch msiexec.exe."), 1)
     session.check_equal(setup.wait(30), 1603 % 256, "a missing msiexec is told and ends as 1603")
+    session.check_equal([calls(program) for program in planted], [[], []], "only the programs of Windows were started")
 
     (disc / "Support" / "localization.ini").unlink()
     setup = session.start("OrvoSetup.exe", cwd=disc)

@@ -25,6 +25,7 @@ public:
 
     std::vector<std::wstring> m_texts;
     std::vector<std::wstring> m_captions;
+    std::vector<HWND> m_owners;
 
 private:
     // The timer runs out in the box's own message loop, when it has its texts.
@@ -47,6 +48,7 @@ private:
         s_pCurrent->m_texts.emplace_back(text);
         GetWindowTextW(box, text, ARRAYSIZE(text));
         s_pCurrent->m_captions.emplace_back(text);
+        s_pCurrent->m_owners.push_back(GetWindow(box, GW_OWNER));
 
         std::vector<int>& answers = s_pCurrent->m_answers;
         int answer = GetDlgItem(box, IDCANCEL) ? IDCANCEL : IDOK;

@@ -1,11 +1,11 @@
 #include "appkit/Application.h"
 #include "appkit/CommandLine.h"
+#include "appkit/Files.h"
 #include "installer/Processes.h"
 #include "installer/Switches.h"
 #include "installer/setup/src/SetupFlow.h"
 
 #include <commctrl.h>
-#include <cstdlib>
 #include <objbase.h>
 
 // The setup program: no window of its own, and an exit code that tells how it went.
@@ -52,8 +52,8 @@ void CSetupApp::RunSetupFlow(const std::wstring& arguments)
         restartsSystem = flow.RestartsSystem();
     }
     // The log is complete by now.
-    if (restartsSystem)
-        _wsystem(L"shutdown -r -t 0");
+    if (DWORD exitCode; restartsSystem)
+        RunAndWait(SystemProgram(L"shutdown.exe"), {}, L"-r -t 0", exitCode);
 }
 
 int WINAPI WinMain(HINSTANCE, HINSTANCE, LPSTR, int)

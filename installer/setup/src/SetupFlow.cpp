@@ -1,5 +1,6 @@
 #include "installer/setup/src/SetupFlow.h"
 
+#include "appkit/Files.h"
 #include "appkit/Text.h"
 #include "installer/CLangSelectionDlg.h"
 #include "installer/Messages.h"
@@ -296,7 +297,7 @@ int SetupFlow::InstallPackage()
     m_config.WriteResumeState(m_config.m_locales.size(), m_language.m_localeCode);
     m_log.Write(L"Launching MSI install: msiexec.exe " + arguments);
     DWORD result;
-    const bool hasStarted = RunAndWait(L"msiexec.exe", {}, arguments, result);
+    const bool hasStarted = RunAndWait(SystemProgram(L"msiexec.exe"), {}, arguments, result);
     const int exitCode = JudgePackage(hasStarted, result);
     m_config.ClearResumeState();
 

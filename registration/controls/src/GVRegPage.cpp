@@ -52,11 +52,13 @@ LRESULT GVRegPage::OnMessage(UINT message, WPARAM wParam, LPARAM lParam)
     return GVBasicDialog::OnMessage(message, wParam, lParam);
 }
 
-void MethodPage::AddProgram(const std::wstring& address)
+bool MethodPage::AddProgram(const std::wstring& address)
 {
     constexpr std::size_t MaxPrograms = 5;
-    if (m_programs.size() < MaxPrograms)
-        m_programs.push_back(address);
+    if (m_programs.size() == MaxPrograms)
+        return false;
+    m_programs.push_back(address);
+    return true;
 }
 
 void MethodPage::UpdateMethod()

@@ -313,9 +313,9 @@ void FieldTest::Read(GVStrStream& stream)
 bool FieldTest::Evaluate(RegWind& wizard) const
 {
     const bool isField = m_left.size() == 4;
-    const std::wstring left = wizard.SubstituteText(isField ? L'<' + m_left + L'>' : m_left, false);
+    const std::wstring left = wizard.SubstituteForComparison(isField ? L'<' + m_left + L'>' : m_left);
     const bool holds = std::ranges::any_of(m_values.m_items, [&](const std::wstring& value)
-                                           { return Holds(left, wizard.SubstituteText(value, false)); });
+                                           { return Holds(left, wizard.SubstituteForComparison(value)); });
     return holds != m_isNegated;
 }
 

@@ -53,6 +53,15 @@ bool IsPasswordTag(FourCharCode tag)
     return tag == "PASS" || tag == "PASV";
 }
 
+FieldList WithoutPasswords(const FieldList& fields)
+{
+    FieldList others;
+    for (const Field& field : fields)
+        if (!IsPasswordTag(field.m_tag))
+            others.SetField(field);
+    return others;
+}
+
 Field* FieldList::Find(FourCharCode tag)
 {
     const auto found = std::ranges::find(m_fields, tag, &Field::m_tag);

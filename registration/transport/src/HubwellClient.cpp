@@ -87,7 +87,7 @@ std::wstring ToIsoDate(const std::wstring& monthDayYear)
 }
 
 HubwellClient::HubwellClient(Displayer* displayer, const std::wstring& url)
-    : ServerConnection(displayer, "HUBW", 11), m_url(SplitUrl(url))
+    : ServerConnection(displayer, "HUBW", 11), m_url(SplitConfidentialUrl(url))
 {
 }
 

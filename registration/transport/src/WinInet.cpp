@@ -2,6 +2,7 @@
 
 #include "registration/wizard/Backgrounder.h"
 
+#include <algorithm>
 #include <memory>
 #include <mutex>
 #include <thread>
@@ -71,6 +72,19 @@ std::optional<WebUrl> SplitUrl(const std::wstring& url)
     const bool isSecure = parts.nScheme == INTERNET_SCHEME_HTTPS;
     const INTERNET_PORT usualPort = isSecure ? INTERNET_DEFAULT_HTTPS_PORT : INTERNET_DEFAULT_HTTP_PORT;
     return WebUrl{ isSecure, host.c_str(), parts.nPort ? parts.nPort : usualPort, path.c_str() };
+}
+
+static bool IsLoopback(const std::wstring& host)
+{
+    if (host.starts_with(L"127.")) // as numbers only: a name may begin like that too
+        return host.find_first_not_of(L"0123456789.") == host.npos && std::ranges::count(host, L'.') == 3;
+    return _wcsicmp(host.c_str(), L"localhost") == 0 || host == L"::1" || host == L"[::1]";
+}
+
+std::optional<WebUrl> SplitConfidentialUrl(const std::wstring& url)
+{
+    const std::optional<WebUrl> parts = SplitUrl(url);
+    return parts && (parts->m_isSecure || IsLoopback(parts->m_host)) ? parts : std::nullopt;
 }
 
 bool WaitForFlag(HANDLE flag)

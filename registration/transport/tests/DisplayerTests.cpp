@@ -76,12 +76,14 @@ TEST(Displayer, DelayKeepsLinesApartButNotCharacters)
 {
     DialogStaticDisplayer displayer;
     EXPECT_EQ(displayer.SetDelay(2), 0);
-    displayer.WriteText(L"first", true);
     const Timer timer;
-    displayer.WriteChar(L'x');
-    EXPECT_LT(timer.ElapsedHundredths(), 10);
+    displayer.WriteText(L"first", true);
     displayer.WriteText(L"second", true);
     EXPECT_GE(timer.ElapsedHundredths(), 19); // the clock ticks in steps of up to 16 ms
+
+    displayer.SetDelay(600);
+    displayer.WriteChar(L'x');
+    EXPECT_LT(timer.ElapsedHundredths(), 3000);
 }
 
 TEST(Displayer, FileHoldsPlainUtf16)

@@ -1,5 +1,6 @@
 #include "appkit/Text.h"
 #include "registration/transport/HubwellClient.h"
+#include "registration/transport/WinInet.h"
 #include "registration/transport/tests/LocalServer.h"
 
 #include <gtest/gtest.h>
@@ -78,4 +79,20 @@ TEST(HubwellClient, AnUnusableAnswerGivesNoFields)
         EXPECT_TRUE(client.CreateUser({}).IsEmpty()) << Narrow(path);
     }
     EXPECT_FALSE(HubwellClient(nullptr, L"nonsense").Connect());
+}
+
+TEST(HubwellClient, SpeaksInTheClearOnlyToThisMachine)
+{
+    const std::pair<const wchar_t*, bool> cases[] = {
+        { L"https://accounts.example/proxy", true },
+        { L"http://LocalHost:8080/proxy", true },
+        { L"http://127.0.0.1/proxy", true },
+        { L"http://accounts.example/proxy", false },
+        { L"http://127.0.0.1.example/proxy", false },
+        { L"http://localhost.example/proxy", false },
+        { L"http://localhost@accounts.example/proxy", false },
+    };
+    for (const auto& [url, isAccepted] : cases)
+        EXPECT_EQ(SplitConfidentialUrl(url).has_value(), isAccepted) << url;
+    EXPECT_FALSE(HubwellClient(nullptr, L"http://accounts.example/proxy").Connect());
 }

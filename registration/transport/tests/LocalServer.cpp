@@ -36,12 +36,9 @@ LocalServer::LocalServer()
         ADD_FAILURE() << "cannot start " << Narrow(command);
     m_control = accept(listener, nullptr, nullptr);
     closesocket(listener);
-    const DWORD patience = 10000; // in milliseconds
+    const DWORD patience = 60000; // in milliseconds
     setsockopt(m_control, SOL_SOCKET, SO_RCVTIMEO, reinterpret_cast<const char*>(&patience), sizeof patience);
-    const std::wstring ports = NextLine();
-    std::size_t end = 0;
-    m_port = static_cast<INTERNET_PORT>(std::stoi(ports, &end));
-    m_tlsPort = static_cast<INTERNET_PORT>(std::stoi(ports.substr(end)));
+    EXPECT_EQ(swscanf(NextLine().c_str(), L"%hu %hu %hu", &m_port, &m_tlsPort, &m_closedPort), 3);
 }
 
 LocalServer::~LocalServer()
@@ -65,7 +62,7 @@ std::wstring LocalServer::NextLine()
         if (count <= 0)
         {
             ADD_FAILURE() << "the server tells nothing";
-            return L"0 0";
+            return {};
         }
         m_received.append(buffer, count);
     }

@@ -15,6 +15,7 @@ public:
     std::wstring Url(const wchar_t* path) const;
     INTERNET_PORT Port() const { return m_port; }
     INTERNET_PORT TlsPort() const { return m_tlsPort; } // only tells "TLS" or "no TLS", then hangs up
+    INTERNET_PORT ClosedPort() const { return m_closedPort; } // where nobody listens, nor can begin to
 
     // Waits for the next thing that the server tells: the words of one request, separated by tabs.
     std::wstring NextLine();
@@ -24,6 +25,7 @@ private:
     std::string m_received;
     INTERNET_PORT m_port = 0;
     INTERNET_PORT m_tlsPort = 0;
+    INTERNET_PORT m_closedPort = 0;
 };
 
 // A connection of WinINet to a port of this machine, closed at the end.

@@ -133,7 +133,7 @@ TEST(StreamRPCToNet, CancelEndsTheSearchForTheServer)
     const Timer timer;
     StreamRPCToNet transport(nullptr);
     EXPECT_FALSE(transport.Connect(server.Url(L"/silent")));
-    EXPECT_LT(timer.ElapsedHundredths(), 100);
+    EXPECT_LT(timer.ElapsedHundredths(), 3000); // the server is silent for twice as long
     g_isCancelled = false;
 }
 

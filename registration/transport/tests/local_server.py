@@ -1,8 +1,9 @@
 #!/usr/bin/env python3
 """A registration server, and some bad ones, for the tests: local_server.py CONTROL_PORT
 
-It connects to the test's control port, sends the port that it serves and one that only tells whether it is
-spoken to with TLS, then a line for each thing that it is told, and ends when the test closes that connection.
+It connects to the test's control port, sends the port that it serves, one that only tells whether it is
+spoken to with TLS and one that refuses connections, then a line for each thing that it is told, and ends when
+the test closes that connection.
 """
 import os
 import socket
@@ -63,11 +64,12 @@ class Handler(BaseHTTPRequestHandler):
     def reply(self, body, status=200, length=None, headers=()):
         self.send_response(status)
         self.send_header("Content-Length", len(body) if length is None else length)
+        # Unless it is told, the client sends its next request into the connection while that is being closed.
+        self.send_header("Connection", "close")
         for name, value in headers:
             self.send_header(name, value)
         self.end_headers()
         self.wfile.write(body)
-        self.close_connection = True
 
     def do_GET(self):
         tell("GET", self.path)
@@ -142,7 +144,9 @@ tls_listener = socket.create_server(("127.0.0.1", 0))
 threading.Thread(target=watch_tls, daemon=True).start()
 server = ThreadingHTTPServer(("127.0.0.1", 0), Handler)
 threading.Thread(target=server.serve_forever, daemon=True).start()
-tell(server.server_port, tls_listener.getsockname()[1])
+closed = socket.socket()
+closed.bind(("127.0.0.1", 0))
+tell(server.server_port, tls_listener.getsockname()[1], closed.getsockname()[1])
 try:
     control.recv(1)
 except ConnectionError:

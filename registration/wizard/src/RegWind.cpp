@@ -475,6 +475,19 @@ void RegWind::RunUpdatedScript(GVStrStream& script)
     m_builder.Run(script);
 }
 
+bool RegWind::TryUpdate(const std::wstring& text)
+{
+    m_hasReadUpdate = true; // the stored script is older
+    GVStrStream script(text);
+    RunUpdatedScript(script);
+    if (!m_pages.empty())
+        return true;
+    m_hasReadUpdate = false;
+    ClearPages();
+    m_builder.Reload(GetInterfaceLanguage());
+    return false;
+}
+
 void RegWind::RunScriptText(const std::wstring& text)
 {
     GVStrStream script(text);

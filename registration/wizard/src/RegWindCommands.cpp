@@ -98,6 +98,16 @@ std::optional<std::wstring> GetReferredVariable(std::wstring name, bool isUrlEnc
     const std::wstring value = GetAppVariable(name);
     return isUrlEncoded && !isRaw ? UrlEncode(value) : value;
 }
+
+std::wstring Substitute(const std::wstring& text, const FieldList& fields, bool isUrlEncoded)
+{
+    return ReplaceReferences(text,
+                             [&](const std::wstring& reference)
+                             {
+                                 const auto field = GetReferredField(reference, fields, isUrlEncoded);
+                                 return field ? field : GetReferredVariable(reference, isUrlEncoded);
+                             });
+}
 }
 
 void RegWind::Notify(GVWind& sender, int code, LPARAM argument)
@@ -304,20 +314,22 @@ void RegWind::EnableConstraint(const std::wstring& name, bool isRequired)
 std::wstring RegWind::SubstituteText(const std::wstring& text, bool isUrlEncoded)
 {
     if (text.find(L'<') == text.npos)
+        return text;
+    SavePage(false);
+    return Substitute(text, WithoutPasswords(MergedFields()), isUrlEncoded);
+}
+
+std::wstring RegWind::SubstituteForComparison(const std::wstring& text)
+{
+    if (text.find(L'<') == text.npos)
         return text; // such as the many countries that attachments compare with
     SavePage(false);
-    const FieldList fields = MergedFields();
-    return ReplaceReferences(text,
-                             [&](const std::wstring& reference)
-                             {
-                                 const auto field = GetReferredField(reference, fields, isUrlEncoded);
-                                 return field ? field : GetReferredVariable(reference, isUrlEncoded);
-                             });
+    return Substitute(text, MergedFields(), false);
 }
 
 void RegWind::SubstituteFieldsInPlace(std::wstring& text, bool isUrlEncoded) const
 {
-    const FieldList fields = MergedFields();
+    const FieldList fields = WithoutPasswords(MergedFields());
     text = ReplaceReferences(text, [&](const std::wstring& reference)
                              { return GetReferredField(reference, fields, isUrlEncoded); });
 }

@@ -133,7 +133,7 @@ FieldList RegWind::GetProductFields() const
     FieldList fields = m_lists[Headers];
     EmptyNilFields(fields);
     ExcludeFields(fields);
-    return fields;
+    return WithoutPasswords(fields);
 }
 
 FieldList RegWind::GatherSendFields() const
@@ -142,7 +142,7 @@ FieldList RegWind::GatherSendFields() const
     fields.Merge(m_lists[SetFields]);
     fields.Merge(m_lists[Alternatives]);
     CompleteFields(fields);
-    return fields;
+    return WithoutPasswords(fields);
 }
 
 // Blank and derived values.
@@ -209,7 +209,7 @@ void RegWind::OpenThankYouPage()
         address = list->m_items.front();
     SubstituteFieldsInPlace(address, true);
     if (const std::size_t id = address.find(L"%u"); id != address.npos)
-        address.replace(id, 3, EncodeFields(m_settings.m_fieldCode, m_lists[SetFields]));
+        address.replace(id, 3, EncodeFields(m_settings.m_fieldCode, WithoutPasswords(m_lists[SetFields])));
     if (!IsWebAddress(address))
         return;
     OpenAddress(address);
@@ -314,7 +314,7 @@ void RegWind::WritePrivatePrefFile(const std::vector<std::wstring>& tags) const
     for (const std::wstring& tag : tags)
         fields.SetField(FourCharCode(tag), m_lists[SetFields].GetValue(FourCharCode(tag)));
     std::wstring text;
-    fields.WriteTagged(text, L'\r');
+    WithoutPasswords(fields).WriteTagged(text, L'\r');
     WritePrefFile(path, text);
 }
 

@@ -79,12 +79,12 @@ void ResUpdateDialog::ApplyUpdate()
 {
     EnableWindow(GetDlgItem(Handle(), IDCANCEL), FALSE);
     ShowProgress(UpdateText::Processing, 85);
-    StoreUpdatedScript(m_pWorker->GetScript(), m_fields);
-    GVStrStream script(m_pWorker->GetScript());
-    m_wizard.RunUpdatedScript(script);
+    const bool hasPages = m_wizard.TryUpdate(m_pWorker->GetScript());
+    if (hasPages)
+        StoreUpdatedScript(m_pWorker->GetScript(), m_fields);
     m_wizard.ChooseFirstPage();
     ShowOk();
-    ShowProgress(UpdateText::Successful, 100);
+    ShowProgress(hasPages ? UpdateText::Successful : UpdateText::Failed, 100);
 }
 
 void ResUpdateDialog::ShowOk()
@@ -93,4 +93,5 @@ void ResUpdateDialog::ShowOk()
     ShowWindow(ok, SW_SHOW);
     SetFocus(ok);
     ShowWindow(GetDlgItem(Handle(), IDCANCEL), SW_HIDE);
+    EnableWindow(GetDlgItem(Handle(), IDCANCEL), TRUE); // Escape and the close box go through it
 }

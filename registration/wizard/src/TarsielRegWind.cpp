@@ -25,8 +25,7 @@ void TarsielRegWind::ScriptFinished()
 
 void TarsielRegWind::ExcludeFields(FieldList& list) const
 {
-    for (const FourCharCode tag : { FourCharCode("PASS"), FourCharCode("PASV") })
-        list.Remove(tag);
+    list = WithoutPasswords(list);
 }
 
 void TarsielRegWind::Notify(GVWind& sender, int code, LPARAM argument)

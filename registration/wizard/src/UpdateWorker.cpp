@@ -70,7 +70,7 @@ void UpdateWorker::Run()
 UpdateText UpdateWorker::FetchScript()
 {
     Step(0, UpdateText::Libraries);
-    const std::optional<WebUrl> url = SplitUrl(GetServers().m_updates);
+    const std::optional<WebUrl> url = SplitConfidentialUrl(GetServers().m_updates);
     if (!url)
         return UpdateText::NoConnection;
     Step(5, UpdateText::Libraries);

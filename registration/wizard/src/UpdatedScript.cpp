@@ -27,7 +27,7 @@ std::wstring GetScriptPath(const std::wstring& folder)
 bool WriteScript(const std::wstring& folder, const std::wstring& script)
 {
     const std::wstring text = (script.starts_with(L'\xFEFF') ? L"" : L"\xFEFF") + script;
-    if (folder.empty())
+    if (!HasTrustedOwner(folder))
         return false;
     if (WriteWholeFile(GetScriptPath(folder),
                        { reinterpret_cast<const char*>(text.data()), text.size() * sizeof(wchar_t) }))
@@ -64,7 +64,7 @@ std::optional<std::wstring> ReadUpdatedScript()
 {
     const std::wstring folder = GetFolder();
     const std::optional<std::string> bytes =
-        folder.empty() ? std::nullopt : ReadWholeFile(GetScriptPath(folder));
+        HasTrustedOwner(folder) ? ReadTrustedFile(GetScriptPath(folder)) : std::nullopt;
     return bytes ? std::optional(DecodeScriptFile(*bytes)) : std::nullopt;
 }
 
@@ -74,6 +74,6 @@ bool StoreUpdatedScript(const std::wstring& script, const FieldList& fields)
         return false; // an empty value keeps updates off this machine
     if (WriteScript(GetFolder(), script))
         return true;
-    const std::wstring folder = MakeFolder(fields); // the old one has gone, or there was none
+    const std::wstring folder = MakeFolder(fields); // the old one is gone or another user's, if there was one
     return WriteScript(folder, script) && GetRegisteredProduct().m_key.SetString(UpdatesValue, folder);
 }

@@ -98,6 +98,28 @@ TEST_F(RegWinds, HaveTwentyPagesAtMost)
     EXPECT_EQ(wizard.GetText(), L"Page 19");
 }
 
+TEST_F(RegWinds, TellOfASixthWebSite)
+{
+    std::wstring script = L">METHODPAGE -MTH 0 0 300 200 0 Method\n";
+    for (int i = 1; i <= 6; ++i)
+        script += Format(L">WEBREGSITE https://site%d.example\n", i);
+    MessageBoxAnswers boxes;
+    Run(script);
+    ASSERT_EQ(boxes.m_texts.size(), 1u);
+    EXPECT_TRUE(boxes.m_texts[0].ends_with(L"https://site6.example"));
+}
+
+TEST_F(RegWinds, PutNoPasswordIntoAnyText)
+{
+    RegWind& wizard = Run(L">SETFIELD PASS s3cret\n>SETFIELD PASV s3cret\n>SETFIELD EMAL ann\n"
+                          L">PAGE -PG0 0 0 300 200 0 Page 0\n");
+    std::wstring address = L"https://x/?m=<EMAL>&p=<PASS><PASV>";
+    EXPECT_EQ(wizard.SubstituteText(address, false), L"https://x/?m=ann&p=");
+    wizard.SubstituteFieldsInPlace(address, true);
+    EXPECT_EQ(address, L"https://x/?m=ann&p=");
+    EXPECT_EQ(wizard.SubstituteForComparison(L"<PASV>"), L"s3cret");
+}
+
 TEST_F(RegWinds, DoWithoutAnUpdateThatIsDamaged)
 {
     SetInterfaceLanguage(LangCode(L"TST"));
