@@ -29,6 +29,7 @@ public:
     static void ShowObjective(int slot, const char* text, float seconds);
     static void Hide(int slot);
     static void HideAll();
+    static void ResetSlots(); // hides what must not outlast a game
     static bool IsShown(int slot);
     static void ExpireTimed(); // once a frame; one text at most
 

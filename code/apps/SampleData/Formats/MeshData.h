@@ -55,6 +55,7 @@ public:
         Mesh& AddLOD(float distance);
 
         GfxMesh m_settings = {}; // flags, sort group and such; the rest is filled by Write
+        bool m_floatNormals = false; // in place of bytes; for meshes without bones
 
     private:
         friend MeshSetData;

@@ -232,7 +232,7 @@ float GetAxis(int action)
     return value;
 }
 
-bool HavePadSticksMoved()
+bool PadSticksMoved()
 {
     bool moved = false;
     for (int i = 0; i < 4; ++i)
@@ -333,7 +333,9 @@ bool Input::UpdateKeyboard()
         current.m_keys[GetScanCode('0' + digit)] |= current.m_keys[GetScanCode(VK_NUMPAD0 + digit)] & 0x80;
 
     // In full screen the keyboard is ours alone, so the window hears of Alt+F4 only from here.
-    if (IsKeyDown(VK_LMENU, CURRENT_FRAME) && WasKeyPressed(VK_F4) && InputDevices::IsFullScreen(s_window))
+    // Alt may be up again by the frame that sees a short F4.
+    const bool withAlt = IsKeyDown(VK_LMENU, CURRENT_FRAME) || IsKeyDown(VK_LMENU, PREVIOUS_FRAME);
+    if (withAlt && WasKeyPressed(VK_F4) && InputDevices::IsFullScreen(s_window))
         PostMessageA(s_window, WM_SYSCOMMAND, SC_CLOSE, 0);
     return current.m_valid;
 }
@@ -395,7 +397,7 @@ bool Input::IsActionPressed(int action)
 
 float Input::GetActionAxis(int action)
 {
-    if (s_lastDevice == InputDevice::KeyboardAndMouse && HavePadSticksMoved())
+    if (s_lastDevice == InputDevice::KeyboardAndMouse && PadSticksMoved())
         s_lastDevice = InputDevice::Pad;
     if (s_lastDevice == InputDevice::Pad)
         if (const float value = GetAxis<Pad>(action))

@@ -1,10 +1,14 @@
 #include "GameSys/src/InputDevices.h"
 
 #include <cstring>
+#include <span>
 #include <utility>
 
 namespace
 {
+constexpr DWORD MaxEvents = 1024; // between two frames; each step of the mouse is one
+constexpr std::uint8_t Down = 0x80;
+
 IDirectInput8A* s_directInput;
 IDirectInputDevice8A* s_keyboard;
 IDirectInputDevice8A* s_mouse;
@@ -19,6 +23,8 @@ IDirectInputDevice8A* CreateDevice(HWND window, const GUID& guid, const DIDATAFO
     if (FAILED(s_directInput->CreateDevice(guid, &device, nullptr)))
         return nullptr;
     device->SetDataFormat(&format);
+    const DIPROPDWORD events = { { sizeof events, sizeof events.diph, 0, DIPH_DEVICE }, MaxEvents };
+    device->SetProperty(DIPROP_BUFFERSIZE, &events.diph);
     const DWORD level = InputDevices::IsFullScreen(window) ? DISCL_EXCLUSIVE : DISCL_NONEXCLUSIVE;
     if (SUCCEEDED(device->SetCooperativeLevel(window, level | DISCL_FOREGROUND)))
         device->Acquire();
@@ -34,6 +40,23 @@ void ReleaseDevice(IDirectInputDevice8A*& device)
     }
     if (s_directInput && !s_keyboard && !s_mouse)
         std::exchange(s_directInput, nullptr)->Release();
+}
+
+// A key or button that went down since the last frame counts as down, even when it is up again. They are the
+// bytes of the state from `firstButton` on.
+void AddTaps(IDirectInputDevice8A* device, void* state, DWORD size, DWORD firstButton)
+{
+    DIDEVICEOBJECTDATA events[32];
+    DWORD count;
+    do
+    {
+        count = std::size(events);
+        if (FAILED(device->GetDeviceData(sizeof *events, events, &count, 0)))
+            return;
+        for (const DIDEVICEOBJECTDATA& event : std::span(events, count))
+            if (event.dwOfs >= firstButton && event.dwOfs < size)
+                static_cast<std::uint8_t*>(state)[event.dwOfs] |= event.dwData & Down;
+    } while (count == std::size(events));
 }
 
 // A device is lost whenever the window loses the focus, so a failed read is tried once more.
@@ -75,6 +98,8 @@ KeyboardState InputDevices::ReadKeyboard()
 {
     KeyboardState state = {};
     state.m_valid = ReadDevice(s_keyboard, state.m_keys, sizeof state.m_keys);
+    if (state.m_valid)
+        AddTaps(s_keyboard, state.m_keys, sizeof state.m_keys, 0);
     return state;
 }
 
@@ -82,6 +107,8 @@ MouseState InputDevices::ReadMouse()
 {
     MouseState state = {};
     state.m_valid = ReadDevice(s_mouse, &state.m_mouse, sizeof state.m_mouse);
+    if (state.m_valid)
+        AddTaps(s_mouse, &state.m_mouse, sizeof state.m_mouse, DIMOFS_BUTTON0);
     return state;
 }
 

@@ -11,6 +11,7 @@ void OpenMouse(HWND window);
 void CloseKeyboard();
 void CloseMouse();
 
+// What was pressed and let go since the last call is down in this one.
 KeyboardState ReadKeyboard();
 MouseState ReadMouse();
 PadState ReadPad(int pad);

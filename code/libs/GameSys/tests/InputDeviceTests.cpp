@@ -57,10 +57,22 @@ TEST_F(InputDeviceTest, KeysAndMouseReachTheActions)
     MoveMouse(0, MOUSEEVENTF_LEFTDOWN);
     EXPECT_TRUE(Await([] { return Input::IsActionPressed(Cast); }));
     MoveMouse(0, MOUSEEVENTF_LEFTUP);
+    EXPECT_TRUE(Await([] { return !Input::IsActionDown(Cast); }));
+
+    // Down and up between two frames.
+    PressKey('W', true);
+    PressKey('W', false);
+    EXPECT_TRUE(Await([] { return Input::GetActionAxis(Forward) == 1; }));
+    EXPECT_TRUE(Await([] { return Input::GetActionAxis(Forward) == 0; }));
+    MoveMouse(0, MOUSEEVENTF_LEFTDOWN);
+    MoveMouse(0, MOUSEEVENTF_LEFTUP);
+    EXPECT_TRUE(Await([] { return Input::IsActionPressed(Cast); }));
 
     // The window must not close for good here: its message is caught before it gets there.
     PressKey(VK_MENU, true);
     PressKey(VK_F4, true);
+    PressKey(VK_F4, false);
+    PressKey(VK_MENU, false);
     MSG message = {};
     for (int i = 0; i < 200 && message.message != WM_SYSCOMMAND; ++i, Sleep(5))
     {
@@ -68,9 +80,6 @@ TEST_F(InputDeviceTest, KeysAndMouseReachTheActions)
         PeekMessageA(&message, nullptr, 0, 0, PM_REMOVE);
     }
     EXPECT_EQ(message.wParam, static_cast<WPARAM>(SC_CLOSE));
-    PressKey(VK_F4, false);
-    PressKey(VK_MENU, false);
-    Await([] { return Input::WasKeyReleased(VK_F4); });
     Input::ReleaseKeyboard();
     Input::ReleaseMouse();
 }

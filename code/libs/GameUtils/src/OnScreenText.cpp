@@ -55,10 +55,15 @@ HashDict<const char*> s_objectives; // by the hash of the id
 std::uint32_t s_objective;
 }
 
-void OnScreenText::Init()
+void OnScreenText::ResetSlots()
 {
     for (int slot : { OBJECTIVE, INFORMATION, SUBTITLE, PLACE_2 })
         Hide(slot);
+}
+
+void OnScreenText::Init()
+{
+    ResetSlots();
     Term();
     s_objectives.Init("OnScreenText", HEAP_MAIN, 100);
     for (const char* id : ObjectiveIds)

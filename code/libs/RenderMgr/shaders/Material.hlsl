@@ -1,6 +1,7 @@
 // The shaders of the materials: for each technique of the view modes (RenderTechniques.cpp) that a material
 // answers to, one pixel shader, and the vertex shaders of rigid and of skinned meshes, which go with all of them.
 #include "RenderMgr/shaders/Scene.hlsli"
+#include "gfx/shaders/VertexNormal.hlsli"
 
 float4x4 o_worldViewProj;
 float4 o_world[3];
@@ -40,12 +41,6 @@ MaterialOut Place(float3 position, float3 normal, float2 uv0, float2 uv1, float4
     result.depth = result.position.zw;
     result.colour = colour;
     return result;
-}
-
-// Stored as bytes around 127.5.
-float3 UnpackVertexNormal(float4 normal)
-{
-    return normal.xyz / 127.5 - 1;
 }
 
 MaterialOut MaterialVS(float4 position : POSITION, float4 normal : NORMAL, float2 uv0 : TEXCOORD0,

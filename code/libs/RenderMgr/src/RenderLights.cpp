@@ -7,7 +7,7 @@ namespace
 RenderPointLight* s_globalLights[2];
 constexpr const char* GlobalLightNames[] = { "g_light1", "g_light2" };
 
-void Register(GDBHandle* handle, GDBResType type, const char* name, void* data)
+void AddToGameDB(GDBHandle* handle, GDBResType type, const char* name, void* data)
 {
     char fullName[GameDB::MaxName];
     GameDB::MakeResourceName(type, fullName, sizeof fullName, name);
@@ -20,7 +20,7 @@ Light* Create(MemHeapId heap, const char* name, GDBResType type, const char* tag
     Light* const light = static_cast<Light*>(MemMgr::Alloc(16, sizeof(Light), tag, heap));
     *light = {};
     light->m_heap = heap;
-    Register(&light->m_handle, type, name, light);
+    AddToGameDB(&light->m_handle, type, name, light);
     return light;
 }
 
@@ -110,7 +110,7 @@ void RenderMgr::RemoveGlobalLights()
 void RenderMgr::AddGlobalLights()
 {
     for (int i = 0; i < 2; ++i)
-        Register(&s_globalLights[i]->m_handle, RESTYPE_POINTLIGHT, GlobalLightNames[i], s_globalLights[i]);
+        AddToGameDB(&s_globalLights[i]->m_handle, RESTYPE_POINTLIGHT, GlobalLightNames[i], s_globalLights[i]);
 }
 
 void RenderLights::CollectLightRenderData(RenderFrameData& frame)

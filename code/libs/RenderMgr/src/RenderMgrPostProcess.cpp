@@ -67,7 +67,7 @@ void DrawLensVignettes(const RenderSettings& settings, std::int32_t target)
     }
 }
 
-void DrawFrontEndEffects(GfxTexture* depth, std::int32_t target)
+void RenderFrontendEffects(GfxTexture* depth, std::int32_t target)
 {
     const GfxPerfScope event("FrontendEffects");
     constexpr float Unadapted = 1;
@@ -181,6 +181,6 @@ GfxTexture* RenderMgrPostProcess::Render(const RenderFrameData& frame, GfxTextur
     if (enabled[LENS_VIGNETTES])
         DrawLensVignettes(settings, targets[LENS_VIGNETTES]);
     if (warp)
-        DrawFrontEndEffects(depth, targets[FRONT_END_EFFECTS]);
+        RenderFrontendEffects(depth, targets[FRONT_END_EFFECTS]);
     return image;
 }

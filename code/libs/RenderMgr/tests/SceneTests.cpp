@@ -12,6 +12,7 @@
 #include "SampleData/Content/Things.h"
 #include "SampleData/Formats/LevelData.h"
 #include "Vfx/VfxMgr.h"
+#include "gfx/GfxSheen.h"
 #include "tests/support/GuardedMemory.h"
 
 #include <atomic>
@@ -170,6 +171,66 @@ TEST_F(SceneDeviceTest, IsLitAndShadowed)
     image = TakePicture();
     EXPECT_NEAR(GetColour(image, InShadow).z, plain.z, 2);
     EXPECT_NEAR(GetColour(image, ByTheLamp).x, plain.x, 2);
+}
+
+static RenderMgrModel* PlaceModel(const char* mesh)
+{
+    RenderMgrModel* const model = RenderMgr::CreateModel(mesh);
+    model->SetMesh(mesh);
+    model->SetTransform(MatrixIdentity);
+    return model;
+}
+
+TEST_F(SceneDeviceTest, NormalsAreLitAlikeAsBytesAndAsFloats)
+{
+    PackWriter pack;
+    LevelData level;
+    AddSurfaces(pack);
+    AddDaylight(pack, level, "g_keyLightDir float3 0 0.8 -0.6 g_keyLightColour float4 1 1 1 1");
+    MeshSetData boxes;
+    const int cloth = boxes.AddMaterial(MakeMaterial("cloth"));
+    boxes.AddMesh().AddBox({ -2, 0, 0 }, { 1, 1, 1 }, cloth);
+    boxes.AddMesh().AddBox({ 2, 0, 0 }, { 1, 1, 1 }, cloth).m_floatNormals = true;
+    boxes.Write(pack, "boxes");
+    level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/test"));
+    Enter(pack);
+    RenderMgr::GetSettings().m_shadows = false;
+    RenderMgrModel* const model = PlaceModel("boxes");
+
+    RunFrames(2);
+    const std::vector<std::uint32_t> image = TakePicture();
+    const float top = GetColour(image, { -2, 0.5f, 0 }).z;
+    EXPECT_GT(top, 50);
+    EXPECT_NEAR(GetColour(image, { 2, 0.5f, 0 }).z, top, 0.1f * top);
+    model->Release();
+}
+
+TEST_F(SceneDeviceTest, ASheenShowsWhateverWasDrawnBeforeIt)
+{
+    PackWriter pack;
+    LevelData level;
+    AddSurfaces(pack);
+    AddDaylight(pack, level, "");
+    MeshSetData set;
+    set.AddMesh(GFX_MESH_OPAQUE | GFX_MESH_SHEEN).AddBox({ 0, 0, 0 }, { 2, 2, 2 }, set.AddMaterial(MakeMaterial("cloth")));
+    MaterialData insideOut = MakeMaterial("cloth");
+    insideOut.m_states["r_cullMode"] = D3DCULL_CW;
+    set.AddMesh(GFX_MESH_SORTED).AddBox({ 4, 0, 0 }, { 1, 1, 1 }, set.AddMaterial(insideOut));
+    set.Write(pack, "pickup");
+    level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/test"));
+    Enter(pack);
+    RenderMgrModel* const model = PlaceModel("pickup");
+    constexpr Vec3 Front = { 0, 0, -1 };
+    RunFrames(2);
+    const float plain = GetColour(TakePicture(), Front).x;
+
+    model->m_sheen = GfxSheen::RegisterSheenObject(0xFFFF0000, 2, 1, 0);
+    GfxSheen::Start(model->m_sheen);
+    Gfx::GetScreenState().m_sheen.m_objects[model->m_sheen].m_fade = 1;
+    EXPECT_GT(GetColour(TakePicture(), Front).x, plain + 50);
+    GfxSheen::UnregisterAll();
+    EXPECT_EQ(GetColour(TakePicture(), Front).x, plain);
+    model->Release();
 }
 
 TEST_F(SceneDeviceTest, LargeLocationsEndInFogAtTheLowestQuality)

@@ -1,5 +1,5 @@
 // A highlight that runs over a whole object, drawn on top of it.
-#include "gfx/shaders/VertexOut.hlsli"
+#include "gfx/shaders/VertexNormal.hlsli"
 
 float4x4 o_worldViewProj;
 float4 g_WorldView[3]; // by columns
@@ -14,7 +14,7 @@ SheenOut SheenVS(float4 position : POSITION, float4 normal : NORMAL)
 {
     SheenOut result;
     result.position = mul(position, o_worldViewProj);
-    float3 unpacked = normal.xyz / 127.5 - 1;
+    float3 unpacked = UnpackVertexNormal(normal);
     result.normal = float3(dot(unpacked, g_WorldView[0].xyz), dot(unpacked, g_WorldView[1].xyz), dot(unpacked, g_WorldView[2].xyz));
     return result;
 }

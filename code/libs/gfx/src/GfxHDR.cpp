@@ -116,7 +116,7 @@ void Measure(GfxTexture* scene)
 }
 
 // So many percent of the image are brighter.
-float GetLuminanceAtPercent(float percent)
+float LuminanceAtPercent(float percent)
 {
     double total = 0;
     for (const Bucket& bucket : s_buckets)
@@ -132,7 +132,7 @@ float GetLuminanceAtPercent(float percent)
 void Adapt(const GfxHDRSettings& settings, float seconds)
 {
     const auto getFactor = [](float luminance, float percent)
-    { return luminance / std::max(GetLuminanceAtPercent(percent), 0.0001f); };
+    { return luminance / std::max(LuminanceAtPercent(percent), 0.0001f); };
     const float factor = std::max(getFactor(settings.m_luminanceA, settings.m_percentA),
                                   getFactor(settings.m_luminanceB, settings.m_percentB));
     // The counts are those of earlier frames: to apply the factor to the present scalar would overshoot.

@@ -120,6 +120,7 @@ void GfxSheen::Update()
 void GfxSheen::BeginDraw()
 {
     s_states.Begin({ { r_depthWriteEnable, 0 },
+                     { r_cullMode, GFX_CULL_CCW },
                      { r_alphaTestEnable, 0 },
                      { r_alphaBlendEnable, 1 },
                      { r_separateAlphaBlendEnable, 0 },

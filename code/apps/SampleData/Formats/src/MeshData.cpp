@@ -32,6 +32,17 @@ struct StoredSkinnedVertex
 };
 static_assert(sizeof(StoredSkinnedVertex) == 36);
 
+// Format 7.
+struct StoredFloatVertex
+{
+    Vec3 m_position;
+    Vec3 m_normal;
+    std::uint32_t m_colour;
+    float m_uv[2];
+};
+static_assert(sizeof(StoredFloatVertex) == 36);
+constexpr std::uint32_t FloatVertexFormat = 7;
+
 template<class Stored>
 Stored Store(const MeshSetData::Vertex& vertex)
 {
@@ -53,6 +64,12 @@ Stored Store(const MeshSetData::Vertex& vertex)
         std::copy(std::begin(vertex.m_bones), std::end(vertex.m_bones), stored.m_bones);
     }
     return stored;
+}
+
+template<>
+StoredFloatVertex Store(const MeshSetData::Vertex& vertex)
+{
+    return { vertex.m_position, vertex.m_normal, vertex.m_colour, { vertex.m_uv[0], vertex.m_uv[1] } };
 }
 
 template<class Stored>
@@ -233,8 +250,12 @@ std::string MeshSetData::WriteMesh(PackWriter& pack, const std::string& owner, c
 {
     const bool skinned = IsSkinned();
     PackPart vertices = pack.AddPart(owner, { .m_heap = HEAP_VRAM });
-    skinned ? AddVertices<StoredSkinnedVertex>(vertices.m_data, mesh.m_vertices)
-            : AddVertices<StoredVertex>(vertices.m_data, mesh.m_vertices);
+    if (skinned)
+        AddVertices<StoredSkinnedVertex>(vertices.m_data, mesh.m_vertices);
+    else if (mesh.m_floatNormals)
+        AddVertices<StoredFloatVertex>(vertices.m_data, mesh.m_vertices);
+    else
+        AddVertices<StoredVertex>(vertices.m_data, mesh.m_vertices);
 
     std::vector<std::uint16_t> indices;
     std::vector<GfxMeshPrimGroup> groups;
@@ -284,7 +305,7 @@ std::string MeshSetData::WriteMesh(PackWriter& pack, const std::string& owner, c
     record.m_boxHalf = { half.x, half.y, half.z, 0 };
     record.m_primitiveCount = static_cast<std::uint32_t>(indices.size() / 3);
     record.m_vertexCount = static_cast<std::uint32_t>(mesh.m_vertices.size());
-    record.m_vertexDecl = skinned;
+    record.m_vertexDecl = !skinned && mesh.m_floatNormals ? FloatVertexFormat : skinned;
     record.m_streams[0].m_size = static_cast<std::uint32_t>(vertices.m_data.GetBytes().size());
     record.m_streams[0].m_static = 1;
     data.Refer(record.m_streams[0].m_pData, vertices.m_name);
