@@ -29,8 +29,9 @@ bool IsOwnerTrusted(HANDLE file)
     if (GetSecurityInfo(file, SE_FILE_OBJECT, OWNER_SECURITY_INFORMATION, &owner, nullptr, nullptr, nullptr,
                         &descriptor) != ERROR_SUCCESS)
         return false;
-    const bool isTrusted = owner && (IsThisUser(owner) || IsWellKnownSid(owner, WinBuiltinAdministratorsSid) ||
-                                     IsWellKnownSid(owner, WinLocalSystemSid));
+    const bool isTrusted =
+        owner && (IsThisUser(owner) || IsWellKnownSid(owner, WinBuiltinAdministratorsSid) ||
+                  IsWellKnownSid(owner, WinLocalSystemSid));
     LocalFree(descriptor);
     return isTrusted;
 }

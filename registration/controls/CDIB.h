@@ -56,6 +56,9 @@ public:
     // Creates it switched off, so that clicks reach what lies behind it.
     bool CreateOver(const RECT& rectangle, HWND parent, const std::wstring& text = L"BMap");
 
+    // Gives the inside of its parent the picture's size.
+    void FitFrameToPicture();
+
 protected:
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 };

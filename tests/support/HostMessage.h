@@ -23,7 +23,8 @@ public:
     {
         bool isTaken = false;
         for (int i = 0; i < MessageHandlerTable::GetCount(); ++i)
-            if (const MessageHandlerTable::Entry& entry = MessageHandlerTable::GetEntry(i); entry.m_pData == data)
+            if (const MessageHandlerTable::Entry& entry = MessageHandlerTable::GetEntry(i);
+                entry.m_pData == data)
             {
                 entry.m_pfnHandler(*this, entry.m_pData);
                 isTaken = true;

@@ -36,6 +36,8 @@ class Game
 public:
     static void Init();
     static void Update(); // one frame
+    static void Frame();  // its last step: all subsystems, once
+    static void RegisterDebugSwitches();
     static bool IsFinished();
     // The two halves of leaving, some frames apart, so that the last pictures do not lose what they show. At
     // the end of the program also without a game.

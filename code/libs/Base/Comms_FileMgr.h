@@ -12,7 +12,8 @@ public:
     void Init() override;
     void Shutdown() override;
 
-    OpenFile* FileOpen(const char* name, const char* mode, std::uint32_t* sizeOut, std::uint32_t mask) override;
+    OpenFile* FileOpen(const char* name, const char* mode, std::uint32_t* sizeOut,
+                       std::uint32_t mask) override;
     bool FileClose(OpenFile* file) override;
     bool FileExists(const char* name, std::uint32_t mask) override { return GetFileSize(name, mask) >= 0; }
     std::int64_t GetFileSize(const char* name, std::uint32_t mask) override;

@@ -33,8 +33,8 @@ public:
     // Makes the node's entity if its "Creation" asks for it at once. True when one was made.
     static bool CreateIfImmediate(const NamedData* node);
 
-    // An empty node for the editor to fill, or null when there is no room. It is in force from the next change
-    // of mission on, and goes with the location.
+    // An empty node for the editor to fill, or null when there is no room. It is in force from the next
+    // change of mission on, and goes with the location.
     static NamedData* AddEditorNode();
 
     // Empty without one.

@@ -4,8 +4,8 @@ class CommsMessageData;
 struct NamedData;
 
 // What the editor Liveform may do to the level data of the running game. Its z axis points the other way. A
-// message that cannot be read changes nothing. Main thread, between frames; LevelMgr::Init registers the three
-// handlers.
+// message that cannot be read changes nothing. Main thread, between frames; LevelMgr::Init registers the
+// three handlers.
 class LiveEdit
 {
 public:

@@ -135,3 +135,14 @@ LRESULT CDibWnd::OnMessage(UINT message, WPARAM wParam, LPARAM lParam)
     m_picture.Paint(context, area.right, area.bottom);
     return 0;
 }
+
+void CDibWnd::FitFrameToPicture()
+{
+    const HWND frame = GetParent(Handle());
+    const SIZE size = m_picture.GetSize();
+    RECT outside = { 0, 0, size.cx, size.cy };
+    AdjustWindowRectEx(&outside, GetWindowLongW(frame, GWL_STYLE), GetMenu(frame) != nullptr,
+                       GetWindowLongW(frame, GWL_EXSTYLE));
+    SetWindowPos(frame, nullptr, 0, 0, outside.right - outside.left, outside.bottom - outside.top,
+                 SWP_NOMOVE | SWP_NOZORDER);
+}

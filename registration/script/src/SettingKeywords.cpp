@@ -36,8 +36,10 @@ Page* FindPage(const RegWind& wizard)
 void SetWebSite(GVStrStream& stream, RegWind& wizard)
 {
     wizard.m_settings.m_webSite = ReadScriptToken(stream);
-    if (auto* const page = FindPage<MethodPage>(wizard); page && !page->AddProgram(wizard.m_settings.m_webSite))
-        wizard.ShowMessage(L"The page script names more than 5 web sites. This one is left out: " + wizard.m_settings.m_webSite);
+    if (auto* const page = FindPage<MethodPage>(wizard);
+        page && !page->AddProgram(wizard.m_settings.m_webSite))
+        wizard.ShowMessage(L"The page script names more than 5 web sites. This one is left out: " +
+                           wizard.m_settings.m_webSite);
 }
 
 void SetPhoneNumbers(GVStrStream& stream, RegWind& wizard)

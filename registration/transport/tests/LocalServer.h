@@ -14,7 +14,7 @@ public:
     // http://localhost:PORT and the path.
     std::wstring Url(const wchar_t* path) const;
     INTERNET_PORT Port() const { return m_port; }
-    INTERNET_PORT TlsPort() const { return m_tlsPort; } // only tells "TLS" or "no TLS", then hangs up
+    INTERNET_PORT TlsPort() const { return m_tlsPort; }       // only tells "TLS" or "no TLS", then hangs up
     INTERNET_PORT ClosedPort() const { return m_closedPort; } // where nobody listens, nor can begin to
 
     // Waits for the next thing that the server tells: the words of one request, separated by tabs.

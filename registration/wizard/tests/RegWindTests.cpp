@@ -100,11 +100,12 @@ TEST_F(RegWinds, HaveTwentyPagesAtMost)
 
 TEST_F(RegWinds, TellOfASixthWebSite)
 {
-    std::wstring script = L">METHODPAGE -MTH 0 0 300 200 0 Method\n";
+    Run(L">METHODPAGE -MTH 0 0 300 200 0 Method\n");
+    std::wstring script;
     for (int i = 1; i <= 6; ++i)
         script += Format(L">WEBREGSITE https://site%d.example\n", i);
     MessageBoxAnswers boxes;
-    Run(script);
+    m_builder.GetWizard()->RunScriptText(script);
     ASSERT_EQ(boxes.m_texts.size(), 1u);
     EXPECT_TRUE(boxes.m_texts[0].ends_with(L"https://site6.example"));
 }

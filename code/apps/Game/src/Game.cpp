@@ -175,7 +175,7 @@ void Game::Update()
         g_game.m_changePending = false;
     }
     UpdateFade();
-    RunGameFrame();
+    Frame();
     CallState(g_game.m_state, STATE_UPDATE);
     KeyBindings::Update();
 }

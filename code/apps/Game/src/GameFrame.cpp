@@ -4,6 +4,7 @@
 #include "AI/SquadMgr.h"
 #include "AnimMgr/AnimMgr.h"
 #include "AnimMgr/StreamAnimMgr.h"
+#include "Base/CommsMessageData.h"
 #include "Camera/CameraMgr.h"
 #include "Entity/CrowdMgr.h"
 #include "Entity/EntityMgr.h"
@@ -43,8 +44,19 @@ namespace
 {
 constexpr int ActionDebugStep = 135;
 
+bool s_slowFrames; // to see the game as a slow machine plays it
+
+void WasteTime()
+{
+    volatile std::uint32_t sum = 0;
+    for (std::uint32_t i = 0; i < 100000000; ++i)
+        sum = sum + i;
+}
+
 void StepClock()
 {
+    if (s_slowFrames)
+        WasteTime();
     if (g_game.m_state == GAME_DEBUG_STEP)
     {
         const float milliseconds = std::fabs(Input::GetActionAxis(ActionDebugStep)) * 33.33333206176758f;
@@ -65,7 +77,12 @@ void CallPlayer(Slot PlayerCallbackRecord::*slot, Args... args)
 }
 }
 
-void RunGameFrame()
+void Game::RegisterDebugSwitches()
+{
+    MessageHandlerTable::Register(TweakBool, &s_slowFrames);
+}
+
+void Game::Frame()
 {
     if (!g_game.m_running)
         return;

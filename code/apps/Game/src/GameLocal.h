@@ -49,6 +49,3 @@ extern GameData g_game;
 
 using GameStateFn = void (*)(StatePhase phase);
 extern const GameStateFn g_gameStates[GAME_STATE_COUNT];
-
-// All subsystems of the game, once.
-void RunGameFrame();

@@ -12,6 +12,7 @@
 #include "Game/AppStateStack.h"
 #include "Game/FrontEnd.h"
 #include "Game/FrontEndGameBindings.h"
+#include "Game/Game.h"
 #include "Game/GameLoad.h"
 #include "Game/GameSettings.h"
 #include "Game/KeyBindings.h"
@@ -226,6 +227,7 @@ void MainInit()
     GameEventManager::Register("LoadingScreen", LoadingScreen::OnEvent);
     GameLoad::Init();
     PauseRequests::Init();
+    Game::RegisterDebugSwitches();
 
     const bool isConfigured = ReadEngineConfiguration(); // the device wants its resolution
     Gfx::Init();

@@ -23,6 +23,7 @@ static int AppAssertHook(const char* file, int line)
 {
     g_fatalLocation = { line, file };
     FatalHook("%s, line %d ***", file, line);
+    return 1;
 }
 
 int WINAPI WinMain(HINSTANCE instance, HINSTANCE, LPSTR commandLine, int showCommand)

@@ -54,7 +54,7 @@ public:
         // What is added from now on takes the place of what came before, beyond that distance.
         Mesh& AddLOD(float distance);
 
-        GfxMesh m_settings = {}; // flags, sort group and such; the rest is filled by Write
+        GfxMesh m_settings = {};     // flags, sort group and such; the rest is filled by Write
         bool m_floatNormals = false; // in place of bytes; for meshes without bones
 
     private:

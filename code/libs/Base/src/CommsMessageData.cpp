@@ -71,7 +71,8 @@ bool CommsMessageData::NextField(int* position, CommsField* out) const
     const std::uint8_t* name = field + FieldHeaderSize;
     if (end > m_size || nameSize == 0 || name[nameSize - 1] != 0)
         return false;
-    *out = { static_cast<CommsFieldType>(*field), size, name + nameSize, reinterpret_cast<const char*>(name) };
+    *out = { static_cast<CommsFieldType>(*field), size, name + nameSize,
+             reinterpret_cast<const char*>(name) };
     *position = end;
     return true;
 }
@@ -95,7 +96,8 @@ CommsMessageData CommsMessageData::FromHost(void* bytes, int size)
     // The last word of the header is the size of a second one.
     constexpr int HeaderSize = 8;
     auto* const start = static_cast<std::uint8_t*>(bytes);
-    const int skipped = size < HeaderSize ? size : std::min(HeaderSize + ReadWord(start + HeaderSize - 2), size);
+    const int skipped =
+        size < HeaderSize ? size : std::min(HeaderSize + ReadWord(start + HeaderSize - 2), size);
     return { start + skipped, size - skipped, size - skipped };
 }
 

@@ -33,8 +33,8 @@ private:
     std::uint8_t m_memory[CommandCapacity + MaxWriteStep];
 };
 
-// Calls transfer(bytes done, size of the step), which answers with the bytes that went, until all have gone or
-// none goes any more.
+// Calls transfer(bytes done, size of the step), which answers with the bytes that went, until all have gone
+// or none goes any more.
 template<class Transfer>
 std::int32_t TransferInSteps(OpenFile* file, std::int32_t count, std::int32_t maxStep, Transfer transfer)
 {
@@ -82,7 +82,8 @@ OpenFile* Comms_FileMgr::OpenPath(const char* prefix, const char* name, bool for
     return file;
 }
 
-OpenFile* Comms_FileMgr::FileOpen(const char* name, const char* mode, std::uint32_t* sizeOut, std::uint32_t mask)
+OpenFile* Comms_FileMgr::FileOpen(const char* name, const char* mode, std::uint32_t* sizeOut,
+                                  std::uint32_t mask)
 {
     if (!strpbrk(mode, "rw") || strchr(mode, 'a'))
         return nullptr;
@@ -118,7 +119,9 @@ std::int64_t Comms_FileMgr::GetFileSize(const char* name, std::uint32_t mask)
 int Comms_FileMgr::FileSeek(OpenFile* file, std::int32_t offset, int whence)
 {
     auto& onHost = file->m_onHost;
-    onHost.m_position = offset + (whence == SEEK_CUR ? onHost.m_position : whence == SEEK_END ? onHost.m_size : 0);
+    onHost.m_position = offset + (whence == SEEK_CUR   ? onHost.m_position
+                                  : whence == SEEK_END ? onHost.m_size
+                                                       : 0);
     Command seek("Seek", file);
     seek.AddText("Position", "Location");
     seek.AddInt("Location", onHost.m_position);

@@ -91,7 +91,8 @@ public:
             return false;
         const auto count = static_cast<std::int32_t>(size);
         CompressedData* const compressed = m_pFile->m_pCompressed;
-        if ((compressed ? compressed->Inflate(out, count) : FileMgr::Read(m_pFile, out, count)) != static_cast<std::int64_t>(size))
+        if ((compressed ? compressed->Inflate(out, count) : FileMgr::Read(m_pFile, out, count)) !=
+            static_cast<std::int64_t>(size))
             Fail("it ends early");
         m_position += size;
         return !m_pFault;
@@ -340,7 +341,8 @@ bool DataMgr::ReadData(PackReader& reader, Pack& pack, int from, int to)
             continue;
 
         const MemHeapId target = static_cast<MemHeapId>(RemapHeap(heap, from, to));
-        if (!reader.Check(MemMgr::HasHeap(target), "a chunk's heap does not exist") || !reader.Has(size, target))
+        if (!reader.Check(MemMgr::HasHeap(target), "a chunk's heap does not exist") ||
+            !reader.Has(size, target))
             return false;
         auto* block = static_cast<std::byte*>(AllocForPack(pack, size, alignment, "DataMgr:Data:", target));
         if (!reader.Read(block, size))

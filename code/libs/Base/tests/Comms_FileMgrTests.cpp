@@ -19,9 +19,11 @@ void Note(const CommsMessageData& message)
 {
     CommsField field;
     for (int position = 0; message.NextField(&position, &field);)
-        s_host.m_commands += field.m_pName + ('=' + (field.GetText()              ? field.GetText()
-                                                     : field.m_type == COMMS_DATA ? std::to_string(field.m_size) + " bytes"
-                                                                                  : std::to_string(field.GetInt()))) + ' ';
+        s_host.m_commands += field.m_pName +
+                             ('=' + (field.GetText()              ? field.GetText()
+                                     : field.m_type == COMMS_DATA ? std::to_string(field.m_size) + " bytes"
+                                                                  : std::to_string(field.GetInt()))) +
+                             ' ';
     s_host.m_commands.back() = '\n';
 }
 
@@ -52,7 +54,9 @@ protected:
     void SetUp() override
     {
         DataTest::SetUp();
-        static constexpr SearchPath Paths[] = { { "first/", FILES_GAME }, { "sound/", FILES_SOUND }, { "second/", FILES_GAME } };
+        static constexpr SearchPath Paths[] = { { "first/", FILES_GAME },
+                                                { "sound/", FILES_SOUND },
+                                                { "second/", FILES_GAME } };
         FileMgr::SetSearchPaths(Paths);
         m_files.Init();
         FileMgr::SetActive(&m_files);

@@ -173,7 +173,8 @@ TEST_F(DataMgrTest, RefusesCompressedPacksWithAFlippedBit)
     const auto isRefused = [&](const std::string& bytes)
     {
         s_log.clear();
-        return Load(m_folder.Write("bad.bin.gz", bytes)) == 0 && s_log.find("bad.bin.gz is damaged") != s_log.npos;
+        return Load(m_folder.Write("bad.bin.gz", bytes)) == 0 &&
+               s_log.find("bad.bin.gz is damaged") != s_log.npos;
     };
     for (std::size_t at = 0; at < whole.size(); at += whole.size() / 40)
     {
@@ -192,7 +193,8 @@ TEST_F(DataMgrTest, RefusesASizeThatNeitherFileNorHeapHolds)
     words[0] = 100 << 20; // of the string block: a file of this size could inflate to it
     std::string bytes(compressBound(words.size() * 4), 0);
     uLongf size = bytes.size();
-    compress(reinterpret_cast<Bytef*>(bytes.data()), &size, reinterpret_cast<const Bytef*>(words.data()), words.size() * 4);
+    compress(reinterpret_cast<Bytef*>(bytes.data()), &size, reinterpret_cast<const Bytef*>(words.data()),
+             words.size() * 4);
     const std::string path = m_folder.Write("a.bin.gz", bytes.substr(0, size));
     EXPECT_EQ(Load(path), 0u);
     EXPECT_EQ(s_log, "Data pack " + path + " is damaged: it ends early\n");

@@ -6,13 +6,16 @@
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
+#include <random>
+#include <zlib.h>
 
 namespace
 {
 constexpr int PackSize = 64 << 20;
 constexpr char PackPath[] = "large.bin";
+constexpr char CompressedPath[] = "large.bin.gz";
 
-// In parts of 4 KB, each with a reference.
+// In parts of 4 KB, each with a reference. They deflate to about a half, as meshes and textures do.
 PackWriter MakePack(int chunkCount)
 {
     struct Part
@@ -22,12 +25,16 @@ PackWriter MakePack(int chunkCount)
     };
     const int partCount = PackSize / chunkCount / sizeof(Part);
     PackWriter pack;
+    std::minstd_rand random;
     for (int i = 0; i < chunkCount; ++i)
     {
         DataBlock& data = pack.Add("FILE:" + std::to_string(i));
         const Place<Part> parts = data.Add<Part>(partCount);
         for (int part = 0; part < partCount; ++part)
+        {
+            std::ranges::generate(data[parts + part].m_values, [&] { return random() & 0x0F0F0F0F; });
             data.Refer(data[parts + part].m_pNext, "FILE:" + std::to_string((i * 7 + part) % chunkCount));
+        }
     }
     return pack;
 }
@@ -40,26 +47,15 @@ double GetSeconds(Work work)
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// "ratio" compares the best load with the best plain read and copy of the same file; it should stay below 2.
-void LoadsAtMostTwiceAsSlowlyAsReadingAndCopying(benchmark::State& state)
+// "ratio" compares the best load with the best run of the yardstick.
+template<class Yardstick>
+void MeasureLoads(benchmark::State& state, Yardstick yardstick)
 {
-    const Ground ground;
-    MakePack(static_cast<int>(state.range())).Save(PackPath);
-    std::vector<char> read(std::filesystem::file_size(PackPath));
-    std::vector<char> copy(read.size());
-    const auto readAndCopy = [&]
-    {
-        FILE* file = fopen(PackPath, "rb");
-        fread(read.data(), 1, read.size(), file);
-        fclose(file);
-        copy = read;
-    };
-
-    double bestRead = HUGE_VAL;
+    double bestYardstick = HUGE_VAL;
     double bestLoad = HUGE_VAL;
     for (auto _ : state)
     {
-        bestRead = std::min(bestRead, GetSeconds(readAndCopy));
+        bestYardstick = std::min(bestYardstick, GetSeconds(yardstick));
         StreamPack* pack = nullptr;
         const double load =
             GetSeconds([&] { pack = StreamMgr::LoadFile(PackPath, HEAP_MAIN, HEAP_LOCATION_BIN); });
@@ -67,9 +63,55 @@ void LoadsAtMostTwiceAsSlowlyAsReadingAndCopying(benchmark::State& state)
         bestLoad = std::min(bestLoad, load);
         state.SetIterationTime(load);
     }
-    state.counters["ratio"] = bestLoad / bestRead;
+    state.counters["ratio"] = bestLoad / bestYardstick;
+}
+
+void ReadFile(const char* path, std::vector<Bytef>& bytes)
+{
+    FILE* file = fopen(path, "rb");
+    fread(bytes.data(), 1, bytes.size(), file);
+    fclose(file);
+}
+
+void LoadsAtMostTwiceAsSlowlyAsReadingAndCopying(benchmark::State& state)
+{
+    const Ground ground;
+    MakePack(static_cast<int>(state.range())).Save(PackPath);
+    std::vector<Bytef> read(std::filesystem::file_size(PackPath));
+    std::vector<Bytef> copy(read.size());
+    MeasureLoads(state,
+                 [&]
+                 {
+                     ReadFile(PackPath, read);
+                     copy = read;
+                 });
+    std::filesystem::remove(PackPath);
 }
 BENCHMARK(LoadsAtMostTwiceAsSlowlyAsReadingAndCopying)
+    ->Arg(1024)
+    ->Arg(4096)
+    ->Arg(16384)
+    ->Iterations(7)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
+
+void LoadsAtMostAQuarterSlowerThanInflating(benchmark::State& state)
+{
+    const Ground ground;
+    const PackWriter pack = MakePack(static_cast<int>(state.range()));
+    pack.SaveCompressed(CompressedPath);
+    std::vector<Bytef> read(std::filesystem::file_size(CompressedPath));
+    std::vector<Bytef> inflated(pack.Write().size());
+    MeasureLoads(state,
+                 [&]
+                 {
+                     ReadFile(CompressedPath, read);
+                     uLongf size = inflated.size();
+                     uncompress(inflated.data(), &size, read.data(), read.size());
+                 });
+    std::filesystem::remove(CompressedPath);
+}
+BENCHMARK(LoadsAtMostAQuarterSlowerThanInflating)
     ->Arg(1024)
     ->Iterations(7)
     ->UseManualTime()

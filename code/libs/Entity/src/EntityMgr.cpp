@@ -2,6 +2,8 @@
 
 #include "GameDB/GameDB.h"
 
+#include <cstring>
+
 namespace
 {
 PooledList<EntityMgrNode> s_entities;
@@ -92,6 +94,17 @@ void EntityMgr::PostPhysicsUpdate()
             if (callbacks.m_pfnPostPhysicsUpdate)
                 callbacks.m_pfnPostPhysicsUpdate(callbacks.m_pOwner);
         });
+}
+
+void EntityMgr::DeleteByName(const char* name)
+{
+    for (const EntityMgrNode& entity : s_entities)
+    {
+        const char* fullName = entity.m_pHandle ? GameDB::GetName(entity.m_pHandle) : nullptr;
+        const char* colon = fullName ? strchr(fullName, ':') : nullptr;
+        if (colon && strcmp(colon + 1, name) == 0)
+            return GameDB::Terminate(entity.m_pHandle);
+    }
 }
 
 void EntityMgr::LiveEdit(NamedData* node)

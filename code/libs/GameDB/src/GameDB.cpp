@@ -287,7 +287,8 @@ const char* GameDB::GetPrefix(GDBResType type)
 GDBResType GameDB::GetResTypeOfName(const char* fullName)
 {
     for (int type = 0; type < RESTYPE_COUNT; ++type)
-        if (const char* prefix = Types[type].m_pPrefix; *fullName == *prefix && strncmp(fullName, prefix, strlen(prefix)) == 0)
+        if (const char* prefix = Types[type].m_pPrefix;
+            *fullName == *prefix && strncmp(fullName, prefix, strlen(prefix)) == 0)
             return static_cast<GDBResType>(type);
     return RESTYPE_NONE;
 }

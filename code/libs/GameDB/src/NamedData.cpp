@@ -291,7 +291,8 @@ void NamedData::AddBool(const NameKey& key, bool value)
     Add(key, NAMED_DATA_BOOL, value);
 }
 
-static void DumpElement(const NamedDataHeader& header, const NamedDataElement& element, decltype(LogHook) print)
+static void DumpElement(const NamedDataHeader& header, const NamedDataElement& element,
+                        decltype(LogHook) print)
 {
     const auto getText = [&](std::uint32_t index)
     {

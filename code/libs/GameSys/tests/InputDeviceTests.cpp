@@ -57,7 +57,7 @@ TEST_F(InputDeviceTest, KeysAndMouseReachTheActions)
     MoveMouse(0, MOUSEEVENTF_LEFTDOWN);
     EXPECT_TRUE(Await([] { return Input::IsActionPressed(Cast); }));
     MoveMouse(0, MOUSEEVENTF_LEFTUP);
-    EXPECT_TRUE(Await([] { return !Input::IsActionDown(Cast); }));
+    EXPECT_TRUE(Await([] { return !Input::IsActionPressed(Cast); }));
 
     // Down and up between two frames.
     PressKey('W', true);

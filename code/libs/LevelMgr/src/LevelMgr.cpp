@@ -217,7 +217,8 @@ void LevelMgr::Init()
     s_activeNodes.Release(s_activeNodes.AllocNode());
     s_availableMissions.Release(s_availableMissions.AllocNode());
 
-    for (const auto handler : { LiveEdit::OnValueMessage, LiveEdit::OnCreateMessage, LiveEdit::OnDeleteMessage })
+    for (const auto handler :
+         { LiveEdit::OnValueMessage, LiveEdit::OnCreateMessage, LiveEdit::OnDeleteMessage })
         MessageHandlerTable::Register(handler, nullptr);
 }
 
@@ -408,7 +409,8 @@ void LevelMgr::CreateFrontEndEffects()
 
 bool LevelMgr::CreateIfImmediate(const NamedData* node)
 {
-    return node->GetNameKeyDefault("Creation", "Never") == "Immediate" && EntityFactory::Create(node, nullptr);
+    return node->GetNameKeyDefault("Creation", "Never") == "Immediate" &&
+           EntityFactory::Create(node, nullptr);
 }
 
 NamedData* LevelMgr::AddEditorNode()
@@ -418,7 +420,8 @@ NamedData* LevelMgr::AddEditorNode()
     LoadedData* loaded = FindFreeEntry(Name);
     if (!loaded)
         return nullptr;
-    auto* data = new (MemMgr::AllocChecked(sizeof(EditorData), "Liveform:CreateObject NamedData", HEAP_MAIN)) EditorData();
+    auto* data = new (MemMgr::AllocChecked(sizeof(EditorData), "Liveform:CreateObject NamedData", HEAP_MAIN))
+        EditorData();
     data->m_header.Init(MaxVectors, MaxQuaternions, MaxAttributes);
     data->m_node.Begin(&data->m_header);
     data->m_pOnlyNode = &data->m_node;

@@ -48,7 +48,8 @@ struct Value
 std::int32_t PackColour(const Quat& rgba)
 {
     const auto toByte = [](float part) { return static_cast<std::uint32_t>(static_cast<int>(part)) & 0xFF; };
-    return static_cast<std::int32_t>(toByte(rgba.w) << 24 | toByte(rgba.x) << 16 | toByte(rgba.y) << 8 | toByte(rgba.z));
+    return static_cast<std::int32_t>(toByte(rgba.w) << 24 | toByte(rgba.x) << 16 | toByte(rgba.y) << 8 |
+                                     toByte(rgba.z));
 }
 
 // False for a type that is not known, and for a value that is not of its type.
@@ -82,8 +83,8 @@ bool ParseValue(std::string_view type, std::string_view attribute, const char* t
         floats.z = -floats.z;
         return floatCount == 4;
     }
-    const bool isWord = is("bool", NAMED_DATA_BOOL) || is("ref", NAMED_DATA_NAME) || is("name", NAMED_DATA_NAME) ||
-                        is("string", NAMED_DATA_STRING);
+    const bool isWord = is("bool", NAMED_DATA_BOOL) || is("ref", NAMED_DATA_NAME) ||
+                        is("name", NAMED_DATA_NAME) || is("string", NAMED_DATA_STRING);
     if (!isWord || !TakeWord(text, out->m_text))
         return false;
     out->m_int = strcmp(out->m_text, "true") == 0;
@@ -167,7 +168,8 @@ NamedData* LiveEdit::SetValue(const CommsMessageData& message)
     char type[NameSize], name[NameSize], attribute[NameSize];
     Value value;
     if (!text || !TakeWord(text, type) || !TakeWord(text, name) || !TakeWord(text, attribute) ||
-        !text[strspn(text, Blanks)] || !ParseValue(type, attribute, text, &value) || value.m_type == NAMED_DATA_BOOL)
+        !text[strspn(text, Blanks)] || !ParseValue(type, attribute, text, &value) ||
+        value.m_type == NAMED_DATA_BOOL)
         return nullptr;
     NamedData* node = LevelMgr::FindActiveNamedData(name);
     if (node)

@@ -219,26 +219,28 @@ TEST_F(LevelMgrTest, TheGroundIsMadeBeforeWhatStandsOnIt)
     s_created.clear();
     LevelMgr::CreateImmediateEntities();
     EXPECT_EQ(s_created, "T:hill T:floor C:box ");
+    LevelMgr::ClearMission(); // with the tree of its bodies
 }
 
 namespace
 {
 std::string s_dump;
 
+void AddToDump(const char* format, ...)
+{
+    char line[512];
+    va_list arguments;
+    va_start(arguments, format);
+    vsnprintf(line, sizeof line, format, arguments);
+    va_end(arguments);
+    s_dump += line;
+}
+
 // The attributes alone, with numbers in their shortest form.
 std::string Describe(const NamedData* node)
 {
     s_dump.clear();
-    node->Dump(
-        [](const char* format, ...)
-        {
-            char line[512];
-            va_list arguments;
-            va_start(arguments, format);
-            vsnprintf(line, sizeof line, format, arguments);
-            va_end(arguments);
-            s_dump += line;
-        });
+    node->Dump(AddToDump);
     for (std::size_t at; (at = s_dump.find(".000000")) != std::string::npos;)
         s_dump.erase(at, 7);
     return s_dump.substr(s_dump.find(":\n") + 2);
@@ -248,8 +250,15 @@ std::string Describe(const NamedData* node)
 TEST_F(LevelMgrTest, TheEditorChangesAttributes)
 {
     LevelData world;
-    world.Add("Gate").Set("Count", 1).Set("Speed", 1.0f).Set("Tint", 0).Set("Position", Vec3{ 0, 0, 1 })
-        .Set("Scale", Vec3{ 1, 1, 1 }).Set("Rotation", Quat{ 0, 0, 0, 1 }).Set("Key", "none").Set("Open", false)
+    world.Add("Gate")
+        .Set("Count", 1)
+        .Set("Speed", 1.0f)
+        .Set("Tint", 0)
+        .Set("Position", Vec3{ 0, 0, 1 })
+        .Set("Scale", Vec3{ 1, 1, 1 })
+        .Set("Rotation", Quat{ 0, 0, 0, 1 })
+        .Set("Key", "none")
+        .Set("Open", false)
         .SetText("Mesh", "gate");
     PackWriter pack;
     world.Write(pack.Add(RESTYPE_CREATIONDATA, "world"));
@@ -283,7 +292,8 @@ TEST_F(LevelMgrTest, TheEditorChangesAttributes)
         { "", false },
     };
     for (const auto& c : cases)
-        EXPECT_EQ(LiveEdit::SetValue(HostMessage{ { "Value", c.value } }), c.isRefreshed ? gate : nullptr) << c.value;
+        EXPECT_EQ(LiveEdit::SetValue(HostMessage{ { "Value", c.value } }), c.isRefreshed ? gate : nullptr)
+            << c.value;
     EXPECT_EQ(LiveEdit::SetValue(HostMessage()), nullptr);
     EXPECT_EQ(Describe(gate), "Name Name = \"Gate\"\n"
                               "s32 Count = -3\n"

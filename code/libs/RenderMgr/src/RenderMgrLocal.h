@@ -120,7 +120,7 @@ namespace RenderTechniques
 {
 void Init();
 std::int32_t Get(std::int32_t viewMode, bool lab); // "Unsupported" beyond the last mode
-std::int32_t FindViewMode(const char* name); // -1 when there is none of that name
+std::int32_t FindViewMode(const char* name);       // -1 when there is none of that name
 void SetSceneConstants(const RenderSettings& settings);
 }
 

@@ -59,7 +59,8 @@ void ReadPackedColour(const CommsMessageData& message, void* colour)
 
 void ReadVignetteColour(const CommsMessageData& message, void* colours)
 {
-    std::ranges::fill(*static_cast<decltype(GfxLensVignetteSettings::m_colours)*>(colours), message.GetColour());
+    std::ranges::fill(*static_cast<decltype(GfxLensVignetteSettings::m_colours)*>(colours),
+                      message.GetColour());
 }
 
 // The texture stays its pack's, which others may be drawing with.
@@ -100,8 +101,10 @@ void SetDebugViewMode(const CommsMessageData& message, void* mode)
 void RenderSettings::BindTweaks()
 {
     MessageHandlerTable::Register(ReadPackedColour, &m_clearColour);
-    BindAll(m_keyLightDir, m_keyLightColour, m_ambientColour, m_rimKonst, m_rimLightColour, m_iblColour, m_envScale);
-    BindAll(m_shadows, m_shadowCascades, m_shadowStart, m_shadowCascadeLengths, m_shadowFilterSize, m_shadowBias, m_shadowScale);
+    BindAll(m_keyLightDir, m_keyLightColour, m_ambientColour, m_rimKonst, m_rimLightColour, m_iblColour,
+            m_envScale);
+    BindAll(m_shadows, m_shadowCascades, m_shadowStart, m_shadowCascadeLengths, m_shadowFilterSize,
+            m_shadowBias, m_shadowScale);
     MessageHandlerTable::Register(ReadCullMode, &m_shadowCullMode);
     BindAll(m_clothFlap, m_lodScales, m_mipMapBias, m_renderWorld, m_lab, m_fogKonst);
     MessageHandlerTable::Register(ReadColourTweak, &m_fogColour);
@@ -111,10 +114,12 @@ void RenderSettings::BindTweaks()
     BindAll(m_lut.m_enabled, m_lut.m_strength, m_lut.m_blend);
     BindAll(m_bloom.m_enabled, m_bloom.m_threshold, m_bloom.m_power, m_bloom.m_scale, m_bloom.m_mipFactors);
     MessageHandlerTable::Register(TweakColour, m_bloom.m_tint);
-    BindAll(m_dof.m_enabled, m_dof.m_amount, m_dof.m_focalDistance, m_dof.m_blurMinDistance, m_dof.m_blurMaxDistance);
+    BindAll(m_dof.m_enabled, m_dof.m_amount, m_dof.m_focalDistance, m_dof.m_blurMinDistance,
+            m_dof.m_blurMaxDistance);
 
     GfxLensVignetteSettings& vignette = m_lensVignettes[0];
-    BindAll(m_lensFlares, m_lensVignetteOn[0], vignette.m_innerRadii, vignette.m_outerRadii, vignette.m_tessellation);
+    BindAll(m_lensFlares, m_lensVignetteOn[0], vignette.m_innerRadii, vignette.m_outerRadii,
+            vignette.m_tessellation);
     MessageHandlerTable::Register(ReadVignetteColour, &vignette.m_colours);
     MessageHandlerTable::Register(ReadTexture, &vignette.m_pTexture);
 
@@ -124,6 +129,6 @@ void RenderSettings::BindTweaks()
 
     MessageHandlerTable::Register(SetDebugViewMode, &m_debugViewMode);
     BindAll(m_showEffectBounds, m_showWaterMaps, m_showLightVolumes, m_showPrepassBuffers, m_showShadowMap,
-            m_showCascade, m_freezeCascades, m_showLODs, m_showCulling, m_showStatistics, m_showAxes, m_showGrid,
-            m_showCube, m_showOverlay);
+            m_showCascade, m_freezeCascades, m_showLODs, m_showCulling, m_showStatistics, m_showAxes,
+            m_showGrid, m_showCube, m_showOverlay);
 }

@@ -61,7 +61,7 @@ TEST_F(RenderMgrCommsDeviceTest, BlendsFromOneSetToTheOther)
     level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/lights"));
     pack.Add(RESTYPE_FILE, "day.txt")
         .AddText("DOF_amount float 1 Shadow_num_cascades int 1 LUT_enable bool 1 DOF_focal_distance float 3 "
- "g_rimKonst float4 9 9 9 9");
+                 "g_rimKonst float4 9 9 9 9");
     pack.Add(RESTYPE_FILE, "night.txt")
         .AddText("DOF_amount float 3 Shadow_num_cascades int 4 LUT_enable bool 0 g_Light1Range float 5");
     LevelMgr::Init();
@@ -79,7 +79,8 @@ TEST_F(RenderMgrCommsDeviceTest, BlendsFromOneSetToTheOther)
     EXPECT_EQ(GetSettings().m_dof.m_amount, 1);
     EXPECT_TRUE(GetSettings().m_lut.m_enabled);
 
-    RenderMgrComms::OnParameterTweak(HostMessage{ { "Name", "Global" }, { "Param", "g_rimKonst" }, { "Value", "[1, 2, 3]" } });
+    RenderMgrComms::OnParameterTweak(
+        HostMessage{ { "Name", "Global" }, { "Param", "g_rimKonst" }, { "Value", "[1, 2, 3]" } });
     EXPECT_EQ(GetSettings().m_rimKonst.z, 3);
     EXPECT_EQ(GetSettings().m_rimKonst.w, 9);
 

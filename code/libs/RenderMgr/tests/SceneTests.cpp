@@ -212,10 +212,11 @@ TEST_F(SceneDeviceTest, ASheenShowsWhateverWasDrawnBeforeIt)
     AddSurfaces(pack);
     AddDaylight(pack, level, "");
     MeshSetData set;
-    set.AddMesh(GFX_MESH_OPAQUE | GFX_MESH_SHEEN).AddBox({ 0, 0, 0 }, { 2, 2, 2 }, set.AddMaterial(MakeMaterial("cloth")));
+    MeshSetData::Mesh& mesh = set.AddMesh(GFX_MESH_OPAQUE | GFX_MESH_SHEEN);
+    mesh.AddBox({ 0, 0, 0 }, { 2, 2, 2 }, set.AddMaterial(MakeMaterial("cloth")));
     MaterialData insideOut = MakeMaterial("cloth");
     insideOut.m_states["r_cullMode"] = D3DCULL_CW;
-    set.AddMesh(GFX_MESH_SORTED).AddBox({ 4, 0, 0 }, { 1, 1, 1 }, set.AddMaterial(insideOut));
+    mesh.AddBox({ 4, 0, 0 }, { 1, 1, 1 }, set.AddMaterial(insideOut));
     set.Write(pack, "pickup");
     level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/test"));
     Enter(pack);
