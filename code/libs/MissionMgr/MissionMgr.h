@@ -55,6 +55,8 @@ public:
     // While a challenge runs the player's options for aiming and difficulty rest.
     static bool IsChallengeMode();
     static void ShowTimerScreen();
+    // A video that was seen before may be skipped, unless it is a logo.
+    static void OnVideoStarted(const char* name);
     // The steps of the game's states while a video plays and after a failure.
     static void UpdateSkipMovie();
     static bool UpdateStingIcon(); // true once the mark of the failure is shown

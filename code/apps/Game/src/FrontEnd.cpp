@@ -9,6 +9,7 @@
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "VideoPlayer/VideoPlayer.h"
+#include "VideoPlayer/VideoPlayerAudioTable.h"
 
 #include <cstdio>
 #include <cstring>
@@ -28,6 +29,7 @@ void FrontEnd::ShowLocation()
     snprintf(name, sizeof name, "frontend~frontendlocation_%s", GetCurrentLanguage());
     if (strcmp(LevelMgr::GetLocationName(), name) != 0)
         GameLoad::RequestFrontEndLocation(name);
+    VideoPlayerAudioTable::Load(LevelMgr::FindActiveNamedData("CutsceneAudioLookup"));
     EntityMgr::Init();
     LevelMgr::CreateFrontEndEffects();
     FrontEndPointer::Forget();

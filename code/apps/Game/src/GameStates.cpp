@@ -424,6 +424,7 @@ void StateVideoPlayback(StatePhase phase)
 {
     if (phase == STATE_ENTER)
     {
+        VideoPlayer::SetLetterbox(true);
         PauseRequests::Add("Game::StateVideoPlayback");
         AmbienceMgr::StopAll();
         Input::SetContext(INPUT_CONTEXT_VIDEO);
@@ -438,6 +439,7 @@ void StateVideoPlayback(StatePhase phase)
     }
     else
     {
+        VideoPlayer::SetLetterbox(false);
         VideoPlayer::Stop();
         AmbienceMgr::Resume();
         PauseRequests::Remove("Game::StateVideoPlayback");

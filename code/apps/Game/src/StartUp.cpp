@@ -276,7 +276,11 @@ void MainInit()
 
     AudioDataLoader::Init();
     g_gameClock.Init();
-    VideoPlayer::Init();
+    VideoPlayer::Init({ .m_pfnGetLanguage = GetCurrentLanguage,
+                        .m_pfnOnVideoStarted = MissionMgr::OnVideoStarted,
+                        .m_pfnUpdateSkip = MissionMgr::UpdateSkipMovie,
+                        .m_pfnShowSubtitle = Subtitles::Show,
+                        .m_pfnHideSubtitle = Subtitles::Hide });
     g_gameSettings.SetDefaults();
     g_gameSettings.Apply();
 

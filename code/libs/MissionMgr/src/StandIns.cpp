@@ -4,11 +4,14 @@
 #include "MissionMgr/MissionMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"
 #include "MissionMgr/StoryFlow.h"
+#include "VideoPlayer/VideoPlayer.h"
 
 #include <cstdio>
+#include <utility>
 
 MissionRequests g_missionRequests;
 
+static bool s_videoStarted;
 static std::byte s_scoreboards[ChallengeMgr::ScoreboardSize];
 
 void MissionMgr::Init()
@@ -21,7 +24,17 @@ void MissionMgr::Shutdown()
 {
     StoryFlow::Shutdown();
 }
-void MissionMgr::Update() {}
+// A video of the story plays, and the story goes on after it.
+void MissionMgr::Update()
+{
+    const StoryNode* node = GetCurrentStoryNode();
+    if (!node || node->m_kind != STORY_VIDEO || g_missionRequests.m_pending)
+        return;
+    if (!std::exchange(s_videoStarted, true))
+        VideoPlayer::Play(node->m_name.GetText(), false, false);
+    else if (!VideoPlayer::IsPlaying())
+        RunFlowAction(GetNextStoryNode(node));
+}
 void MissionMgr::LateUpdate() {}
 void MissionMgr::InitLevelMission()
 {
@@ -29,6 +42,7 @@ void MissionMgr::InitLevelMission()
 }
 void MissionMgr::CreateMission(const NameKey& name)
 {
+    s_videoStarted = false;
     if (const StoryNode* node = FindStoryNodeOfMission(name))
         SetCurrentStoryNode(node);
 }
@@ -57,7 +71,6 @@ bool MissionMgr::IsChallengeMode()
     return false;
 }
 void MissionMgr::ShowTimerScreen() {}
-void MissionMgr::UpdateSkipMovie() {}
 bool MissionMgr::UpdateStingIcon()
 {
     return false;

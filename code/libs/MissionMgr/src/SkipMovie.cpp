@@ -1,0 +1,52 @@
+#include "Game/GameSettings.h"
+#include "GameSys/Input.h"
+#include "MissionMgr/MissionMgr.h"
+#include "VideoPlayer/VideoPlayer.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
+
+#include <cstring>
+
+namespace
+{
+constexpr int ActionSkipVideo = 172;
+constexpr char SkipScreen[] = "ScreenSkipMovie";
+constexpr int SkipScreenPriority = 10;
+
+// From SKIP_ASKED on it counts calls, which gives the screens time to close.
+enum SkipState
+{
+    SKIP_FORBIDDEN = 0,
+    SKIP_OFFERED = 1,
+    SKIP_ASKED = 2,
+    SKIP_NOW = 10,
+};
+
+int s_skipState;
+std::int32_t s_lastVideo; // the hash of its name
+}
+
+void MissionMgr::OnVideoStarted(const char* name)
+{
+    const std::int32_t video = NameHash(name);
+    const bool isLogo = _strnicmp(name, "logo", 4) == 0;
+    const bool maySkip = !isLogo && (video == s_lastVideo || g_gameSettings.AddUnlockedKey(video));
+    s_skipState = maySkip ? SKIP_OFFERED : SKIP_FORBIDDEN;
+    s_lastVideo = video;
+    if (CeScreen* screen = maySkip ? CeFrontEndMgr::FindScreen(SkipScreen) : nullptr)
+        CeFrontEndMgr::DisplayScreen(screen, SkipScreenPriority);
+}
+
+void MissionMgr::UpdateSkipMovie()
+{
+    if (s_skipState == SKIP_OFFERED && Input::IsActionPressed(ActionSkipVideo) && VideoPlayer::IsPlaying())
+    {
+        s_skipState = SKIP_ASKED;
+        for (const char* name : { SkipScreen, "Intro_CS01", "CharacterHistory" })
+            if (CeScreen* screen = CeFrontEndMgr::FindScreen(name))
+                CeFrontEndMgr::CloseScreen(screen);
+    }
+    if (s_skipState >= SKIP_ASKED && s_skipState < SKIP_NOW)
+        ++s_skipState;
+    if (s_skipState == SKIP_NOW && VideoPlayer::IsPlaying())
+        VideoPlayer::Stop();
+}
