@@ -33,6 +33,7 @@ public:
     static PooledList<FriendNode>& GetFriends();
     static int CountNPCs();                         // of those who are engaged in a fight
     static bool IsCounted(const GDBHandle* handle); // among them
+    static bool IsTargetOfAnyNPC(const GDBHandle* entity);
 
     static void Update();
     static void PostAnimUpdate();

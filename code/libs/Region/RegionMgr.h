@@ -2,10 +2,26 @@
 
 #include "Base/Math.h"
 
+#include <cstdint>
+
+struct GDBHandle;
 struct NamedData;
+
+// Only boxes, spheres and cylinders contain points.
+enum class RegionShapeType : std::int32_t
+{
+    Line,
+    Box,
+    Sphere,
+    Cylinder,
+    Exclude,
+    Unknown,
+};
 
 struct BaseRegion
 {
+    RegionShapeType m_shape;
+
     bool ContainsPoint(const Vec3& point) const;
 };
 
@@ -26,6 +42,8 @@ public:
     static void PostCreateAll(); // once the location's immediate entities are all there
     static void OnLiveEditAll(NamedData* node);
 
+    // Null when that entity is gone, or is no region with a shape.
+    static const BaseRegion* FindBaseRegion(const GDBHandle* entity);
     // The region of that kind around a point; null without one.
     static const BaseRegion* FindRegionAt(RegionList list, const Vec3& point);
     // Its second row is the way up. The setting may be null.

@@ -1,9 +1,13 @@
 #include "Game/StaticTables.h"
 
+#include "AI/Squad.h"
+#include "Camera/BezierSpline.h"
 #include "Entity/LightEntity.h"
 #include "Entity/PlaceHolder.h"
 #include "Entity/Terrain.h"
 #include "GameSys/EntityFactory.h"
+#include "Nav/NavJoin.h"
+#include "PathMgr/Path.h"
 #include "Player/Player.h"
 
 namespace
@@ -21,7 +25,7 @@ struct EntityType
 };
 
 constexpr EntityType Types[] = {
-    { "CubicBezier", CreateNothing },
+    { "CubicBezier", BezierSpline::Create },
     { "FollowCamera", CreateNothing },
     { "OstrelCamera", CreateNothing },
     { "ShotCamera", CreateNothing },
@@ -89,7 +93,7 @@ constexpr EntityType Types[] = {
     { "GcMovetreePreview", CreateNothing },
     { "Player", Player::Create },
     { "PlayerSidecar", CreateNothing },
-    { "NavJoin", CreateNothing },
+    { "NavJoin", NavJoin::Create },
     { "SoundEmitter", CreateNothing },
     { "SoundMultiEmitter", CreateNothing },
     { "Region_ActionTrigger", CreateNothing },
@@ -123,9 +127,9 @@ constexpr EntityType Types[] = {
     { "Region_SwitchRenderInfo", CreateNothing },
     { "Region_Targetable", CreateNothing },
     { "Region_TriggerDialogue", CreateNothing },
-    { "Squad", CreateNothing },
-    { "Path", CreateNothing },
-    { "Bezier", CreateNothing },
+    { "Squad", Squad::Create },
+    { "Path", Path::Create },
+    { "Bezier", Path::CreateBezier },
     { "BossEntity", CreateNothing },
 };
 }

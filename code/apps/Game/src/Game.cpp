@@ -1,9 +1,7 @@
 #include "GameLocal.h"
 
-#include "AI/GameCoverMgr.h"
 #include "AI/SensorInputMgr.h"
 #include "AI/SquadMgr.h"
-#include "AI/SteeringMgr.h"
 #include "AI/TargetMgr.h"
 #include "AnimMgr/AnimMgr.h"
 #include "Audio/AudioManager.h"
@@ -38,7 +36,10 @@
 #include "LevelMgr/SaveMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"
+#include "Nav/GameCoverCreation.h"
+#include "Nav/GameCoverMgr.h"
 #include "Nav/NavMgr.h"
+#include "Nav/SteeringMgr.h"
 #include "Npc/FriendMgr.h"
 #include "PathMgr/PathMgr.h"
 #include "Pfx/Pfx.h"
@@ -269,6 +270,7 @@ void Game::StartLocationManagers()
     EntityMgr::Init(); // the cameras make entities of their own
     SlowMotionControlMgr::Init();
     TargetMgr::Init();
+    SensorInputMgr::Init();
     NavMgr::BeginLevel();
     SquadMgr::Init();
     FriendMgr::Init();
@@ -286,6 +288,7 @@ void Game::StartLocationManagers()
     InteractionMgr::Init();
     WardrobeMgr::Init();
     SteeringMgr::Init();
+    GameCoverCreation::InitDebugLists();
 }
 
 void Game::StopLocationManagers()
@@ -315,6 +318,7 @@ void Game::StopLocationManagers()
     InteractionMgr::Shutdown();
     WardrobeMgr::Shutdown();
     SteeringMgr::Shutdown();
+    GameCoverCreation::TermDebugLists();
     GameCoverMgr::UnregisterPoints();
     RenderMgr::FreeReleasedModels();
     GfxSheen::UnregisterAll();

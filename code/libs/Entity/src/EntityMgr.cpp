@@ -1,6 +1,7 @@
 #include "Entity/EntityMgr.h"
 
 #include "GameDB/GameDB.h"
+#include "Nav/NavPath.h"
 
 #include <cstring>
 
@@ -68,6 +69,7 @@ void EntityMgr::Delete(const GDBHandle* handle)
 
 void EntityMgr::Update()
 {
+    NavPlanToken = false;
     RunPass(
         [](EntityCallbacks& callbacks)
         {

@@ -1,6 +1,5 @@
 #include "LevelMgr/LevelMgr.h"
 
-#include "AI/GameCoverMgr.h"
 #include "AI/SquadMgr.h"
 #include "AnimMgr/StreamAnimMgr.h"
 #include "Audio/AudioManager.h"
@@ -18,6 +17,7 @@
 #include "LevelMgr/CreationData.h"
 #include "LevelMgr/LiveEdit.h"
 #include "MissionMgr/MissionMgr.h"
+#include "Nav/GameCoverMgr.h"
 #include "Npc/FriendMgr.h"
 #include "PathMgr/PathMgr.h"
 #include "Physics/PhysicsMgr.h"

@@ -1,4 +1,5 @@
 // Bodies for what others call already, until the NPCs are here.
+#include "GameDB/GameDB.h"
 #include "Npc/FriendMgr.h"
 #include "Npc/Grimcloak2.h"
 #include "Npc/NpcAiEvents.h"
@@ -39,3 +40,16 @@ void NpcAiEvents::Declare()
 void NpcAiEvents::Register() {}
 
 void Grimcloak2::RequestKill(Grimcloak2*) {}
+
+bool FriendMgr::IsTargetOfAnyNPC(const GDBHandle* entity)
+{
+    for (const FriendNode& npc : GetFriends())
+    {
+        const FriendCallbackRecord& callbacks = *npc.m_pCallbacks;
+        GDBHandle target;
+        if (callbacks.m_pfnGetTarget && callbacks.m_pfnGetTarget(callbacks.m_pOwner, &target) &&
+            target.m_id == entity->m_id)
+            return true;
+    }
+    return false;
+}

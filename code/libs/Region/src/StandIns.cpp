@@ -1,4 +1,5 @@
 // Bodies for what others call already, until the regions are here.
+#include "Region/CoverRegion.h"
 #include "Region/RegionMgr.h"
 
 bool BaseRegion::ContainsPoint(const Vec3&) const
@@ -16,6 +17,16 @@ const BaseRegion* RegionMgr::FindRegionAt(RegionList, const Vec3&)
     return nullptr;
 }
 bool RegionMgr::FindBalconyCover(const Vec3&, Matrix44*, float*)
+{
+    return false;
+}
+const BaseRegion* RegionMgr::FindBaseRegion(const GDBHandle*)
+{
+    return nullptr;
+}
+
+void CoverRegion::ForEachPoint(void (*)(GameCoverPoint&)) {}
+bool IsPointInCoverRegion(const Vec3&, float)
 {
     return false;
 }

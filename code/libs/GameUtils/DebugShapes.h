@@ -1,0 +1,19 @@
+#pragma once
+
+#include "Base/Math.h"
+
+#include <cstdint>
+
+// What the debug views of the world draw beside the shapes of GfxUtils. Colours are ARGB. Main thread only.
+
+// Makes GfxFont print at a point of the world, so many pixels lower; false when that is out of view.
+bool PlaceDebugText(const Vec3& position, std::uint32_t colour = 0xFFFFFFFF, int pixelsLower = 0);
+void PlaceDebugText(int x, int y, std::uint32_t colour = 0xFFFFFFFF, int charSize = 10);
+void DebugDrawText3D(const Vec3& position, const char* text);
+
+void DebugDrawCircle(const Vec3& centre, float radius, std::uint32_t colour); // level
+// Around the centre, through the ends of two spokes at right angles.
+void DebugDrawRing(const Vec3& centre, const Vec3& spokeA, const Vec3& spokeB, int segments,
+                   std::uint32_t colour);
+void DebugDrawCube(const Vec3& centre, float halfSize, std::uint32_t colour);
+void DebugDrawLine(const Vec3& from, const Vec3& to, std::uint32_t colour);

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Nav/GameCoverPoint.h"
+#include "Nav/PointHashMap.h"
+
+// The head of a "COVER:" block; its GameCoverPoint records follow.
+struct GameCoverBlock
+{
+    static constexpr std::uint32_t Version = 2;
+    static constexpr std::uint32_t ListMarker = 1;
+
+    std::uint32_t m_version;
+    std::uint32_t m_listMarker;
+    std::uint32_t m_count;
+    std::uint32_t m_stride;
+};
+static_assert(sizeof(GameCoverBlock) == 16);
+
+// The points where soldiers take cover. Once a location's entities are there: register, deactivate, build,
+// insert. Main thread, or the loading thread while a location is loaded.
+class GameCoverMgr
+{
+public:
+    static void Init();
+    static void Shutdown();
+
+    static void RegisterPoints();
+    static void DeactivateBlockedPoints(); // in no-cover regions, or where a cover region makes its own
+    static void BuildPointHash();
+    static void InsertActivePoints();
+    static void UnregisterPoints(); // ends all reservations, too
+
+    // Its entries' data are GameCoverPoint records. Cover regions that come later insert their own, and all
+    // remove their own. A point stays in it when it is switched off.
+    static PointHashMap& GetPointHash();
+
+    static void DebugDrawTouched(const Vec3& point, float radius);
+
+    // A block of another version, or a damaged one, has no points.
+    static void OnCoverDataLoaded(GDBResType type, const char* name, void* data, int heap);
+    static void OnCoverDataUnloaded(GDBResType type, const char* name, void* data, int heap);
+};

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "Nav/tests/NavWorld.h"
+#include "tests/support/DataTest.h"
+#include "tests/support/TestSupport.h"
+
+#include <ostream>
+
+class NavTest : public DataTest, protected NavWorld
+{
+protected:
+    void SetUp() override
+    {
+        DataTest::SetUp();
+        StartWorld();
+    }
+    void TearDown() override
+    {
+        StopWorld();
+        DataTest::TearDown();
+    }
+};
+
+inline void PrintTo(const NavCell& cell, std::ostream* out)
+{
+    *out << "(" << cell.m_column << ", " << cell.m_row << ")";
+}
+
+inline testing::AssertionResult IsAt(const Vec3& actual, const Vec3& expected, float tolerance = 0.001f)
+{
+    if (Distance(actual, expected) <= tolerance)
+        return testing::AssertionSuccess();
+    return testing::AssertionFailure() << "it is at " << actual.x << ", " << actual.y << ", " << actual.z;
+}
