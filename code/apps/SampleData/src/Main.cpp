@@ -2,6 +2,7 @@
 // more, up to 200, make the first location slow to load.
 #include "SampleData/Content/Film.h"
 #include "SampleData/Content/Locations.h"
+#include "SampleData/Content/Sounds.h"
 #include "SampleData/Formats/LevelData.h"
 #include "SampleData/Formats/PackWriter.h"
 #include "SampleData/Formats/VideoWriter.h"
@@ -68,6 +69,14 @@ void WriteFilm(const std::string& folder)
     s_failed = true;
 }
 
+void WriteSounds(const std::string& folder)
+{
+    if (MakeSounds().Save(folder))
+        return;
+    fprintf(stderr, "The sounds cannot be written\n");
+    s_failed = true;
+}
+
 void WriteLocationList(const std::string& path)
 {
     std::ofstream list(path);
@@ -93,6 +102,7 @@ int main(int argc, char** argv)
     WriteLocation(Locations[1], AddCourtyard);
     WriteDelta();
     WriteFilm(folder);
+    WriteSounds(folder);
     WriteLocationList(folder + "built.txt");
     return s_failed;
 }

@@ -1,5 +1,6 @@
 #include "SampleData/Content/Locations.h"
 
+#include "SampleData/Content/Sounds.h"
 #include "SampleData/Content/Surfaces.h"
 #include "SampleData/Content/Things.h"
 #include "SampleData/Formats/LevelData.h"
@@ -85,6 +86,8 @@ void AddHall(PackWriter& pack)
     AddLamp(level, "LampTable", 0xFFD9A0, { 0, 2.5f, 5 }, 6);
     AddSpot(level, "SpotBall", 0x60FF80, { -2, 4, 1 }, 6);
     AddTube(level, "TubeWall", 0x4080FF, { 0, 3, 8.5f }, 2, 5);
+    AddLocationSound(level);
+    AddSoundEmitter(level, "BasinSound", "Play_Water", { 3, 0.6f, 0 }, 10);
     AddPlayer(pack, level, { 0, 0, -5 });
     level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/hall"));
     AddMission(pack, StoryLocations[0].m_pMission, { 0, 0, -5 });
@@ -102,6 +105,8 @@ void AddCourtyard(PackWriter& pack)
     AddProp(pack, level, "CartRight", "planks", { 1.5f, 1.2f, 3 }, { 7, 0, 2 }, -35);
     AddLamp(level, "LampWell", 0xFF8040, { 0, 3, 0 }, 12);
     AddLamp(level, "LampGate", 0xA0FFC0, { 0, 3, 10 }, 8);
+    AddLocationSound(level, "Play_EveningWind");
+    AddSoundEmitter(level, "LampWellSound", "Play_Fire", { 0, 3, 0 }, 9);
     AddPlayer(pack, level, { 0, 0, -9 });
     level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/courtyard"));
     AddMission(pack, StoryLocations[1].m_pMission, { 0, 0, -9 });

@@ -1,0 +1,196 @@
+#include "GameAudio/AudioDataLoader.h"
+#include "SampleData/Content/Instruments.h"
+#include "SampleData/Content/Sounds.h"
+#include "Spells/SpellType.h"
+
+namespace
+{
+// Each of these makes an event of that name.
+class Effects
+{
+public:
+    explicit Effects(SoundBank& bank) : m_bank(bank) {}
+
+    void Menu(SoundId event, Samples samples) const
+    {
+        m_bank.EventSound(event, "Menu", std::move(samples)).Gain(0.6f);
+    }
+
+    // At the place of the object that it is posted on.
+    void World(SoundId event, Samples samples, float range = 30) const
+    {
+        m_bank.EventSound(event, "World", std::move(samples)).Range(range);
+    }
+
+    // "Play_<name>" starts it on an object, and "Stop_<name>" ends it there.
+    void WorldLoop(const std::string& name, Samples loop, float range = 12) const
+    {
+        m_bank.Sound(name, "World", std::move(loop)).Range(range).Loop();
+        m_bank.Event("Play_" + name).Play(name, 150);
+        m_bank.Event("Stop_" + name).Stop(name, 300);
+    }
+
+    // For a location's "DefaultAmbienceBed", and its regions.
+    void Bed(const std::string& name, Samples loop) const
+    {
+        m_bank.Sound(name, "Ambience", std::move(loop)).Streamed().Loop().Volume("AmbienceCrossFade", 1);
+        m_bank.Event("Play_" + name).Play(name, 1000);
+    }
+
+    // Adds to an event: the pad shakes.
+    void Rumble(const std::string& event, float strength, float seconds) const
+    {
+        m_bank.Sound(event + "_Rumble", "Rumble", Tone(60, seconds, strength));
+        m_bank.Event(event).Play(event + "_Rumble");
+    }
+
+private:
+    SoundBank& m_bank;
+};
+
+void AddMenuSounds(SoundBank& global)
+{
+    const Effects add(global);
+    add.Menu("PlayFE_CursorMove", Tick(Pitch("D6")));
+    add.Menu("PlayFE_Select", Melody("A5 E6", 0.06f, Chime, 0.4f));
+    add.Menu("PlayFE_Back", Melody("E5 A4", 0.06f, Chime, 0.35f));
+    add.Menu("PlayFE_Refused", Tick(220) + After(0.09f, Tick(196)));
+    add.Menu("Play_ItemSpell", Echoed(Melody("D5 F#5 A5 D6 F#6", 0.08f)));
+    add.Menu("Play_ItemPotion", Zap(400, 700, 0.1f) + After(0.1f, Chime(Pitch("A5"), 0.5f)));
+    add.Menu("Play_ItemPickup", Melody("G5 D6", 0.07f, Chime, 0.6f));
+    add.Menu("Play_ItemInvFull", Melody("F4 E4", 0.1f, Pluck, 0.3f));
+    add.Menu("Play_Objective", Echoed(Melody("A4 D5", 0.15f)));
+
+    global.Sound("PauseHum", "Menu", Hum(Pitch("D3"), 4) + Hum(Pitch("A3"), 4) * 0.5f).Gain(0.2f).Loop();
+    global.Event("PlayFE_PauseMenuAmb").Stop("PauseHum", 400).Play("PauseHum", 400);
+    global.Event("StopFE_PauseMenuAmb").Stop("PauseHum", 400);
+}
+
+void AddWorldSounds(const Effects& add)
+{
+    add.Bed("Wind", Wind(420) * 0.25f);
+    add.Bed("EveningWind", Wind(260) * 0.3f);
+
+    add.WorldLoop("Water", Trickle() * 0.6f, 9);
+    add.WorldLoop("Fire", Crackle() * 0.6f, 8);
+    add.WorldLoop("Hum", Hum(Pitch("A3")) * 0.4f, 8);
+
+    add.World("Play_Gate", Whoosh(90, 160, 1.1f) + After(0.95f, Thud(60, 0.5f)));
+    add.World("Play_Door", Tick(330) + After(0.1f, Whoosh(200, 320, 0.5f)) * 0.5f);
+    add.World("Play_Impact", Thud(110, 0.2f));
+    add.World("Play_Break", Thud(90) + Rustle(1400, 0.35f) + After(0.12f, Rustle(900, 0.3f, 2)) * 0.5f);
+    add.World("Play_Explosion", Blast(), 60);
+    add.Rumble("Play_Explosion", 0.8f, 0.3f);
+}
+
+void AddHeroSounds(const Effects& add)
+{
+    add.World("Play_Player_Hit", Thud(95, 0.25f));
+    add.Rumble("Play_Player_Hit", 0.5f, 0.15f);
+    add.World("Play_Player_Death", Thud(60, 0.7f) + Zap(330, 110, 1) * 0.5f);
+    add.World("Play_Flitstride", Whoosh(300, 2400, 0.3f) + After(0.2f, Chime(Pitch("A6"), 0.3f)) * 0.4f);
+    add.World("Play_Flitstride_Refused", Zap(260, 180, 0.15f));
+    add.World("Play_TimedMode_On", Melody("D5 A5 D6", 0.07f));
+    add.World("Play_TimedMode_Off", Melody("D6 A5 D5", 0.07f));
+}
+
+// "Play_<spell>" for the cast, "Play_<spell>_Hit" where it strikes.
+void AddSpellSounds(SoundPackages& sound)
+{
+    const auto ownBank = [&](SpellType spell)
+    { return Effects(sound.Bank(SpellAudioBanks::Get(spell).m_player)); };
+    const auto addSpell = [](const Effects& add, const std::string& name, Samples cast, Samples hit)
+    {
+        add.World("Play_" + name, std::move(cast), 40);
+        add.World("Play_" + name + "_Hit", std::move(hit), 50);
+    };
+    addSpell(ownBank(SPELL_TORPEX), "Torpex", Zap(900, 400, 0.25f) + Whoosh(1500, 600, 0.25f) * 0.5f,
+             Thud(130, 0.2f) + Chime(660, 0.3f) * 0.4f);
+    addSpell(ownBank(SPELL_DISARMIS), "Disarmis", Zap(400, 1200, 0.3f), Tick(880) + Chime(1320, 0.5f) * 0.6f);
+    addSpell(ownBank(SPELL_IGNIVEX), "Ignivex", Whoosh(250, 900, 0.5f) + Zap(150, 300, 0.4f) * 0.6f, Blast());
+    addSpell(ownBank(SPELL_DOLORIX), "Dolorix", Zap(1400, 800, 0.1f) * 0.7f, Rustle(1800, 0.08f) * 0.6f);
+    addSpell(ownBank(SPELL_TARDIVIA), "Tardivia", Zap(700, 200, 0.7f), Echoed(Chime(Pitch("D4"), 0.8f)));
+    addSpell(ownBank(SPELL_SAXIFEX), "Saxifex", Zap(300, 500, 0.3f) + Rustle(600, 0.3f) * 0.5f,
+             Thud(70, 0.4f) + Rustle(500, 0.5f));
+
+    const Effects general(sound.Bank("Spell_General"));
+    addSpell(general, "Hovrin", Whoosh(300, 1200, 0.6f), Melody("E5 B5", 0.08f));
+    addSpell(general, "Bafflex", Zap(500, 560, 0.5f) + Zap(560, 500, 0.5f),
+             Melody("B5 F5 B5", 0.07f, Chime, 0.4f));
+    addSpell(general, "SnakeWhip", Whoosh(500, 3000, 0.25f), Rustle(2500, 0.06f) + Thud(140, 0.15f));
+    general.World("Play_FourPoints", Echoed(Melody("D5 A5 E6 B5", 0.09f)));
+    general.World("Play_Glimmen", Chime(Pitch("E6"), 0.8f));
+    general.World("Play_Wardlight", Melody("A3 E4 A4 C#5", 0.05f, Pad, 1.4f));
+    general.World("Play_Unveila", Whoosh(2400, 800, 0.7f) * 0.5f + Melody("G5 B5 D6", 0.12f));
+    general.World("Play_Reseravo",
+                  Chime(Pitch("C6"), 0.4f) + After(0.2f, Tick(440)) + After(0.28f, Tick(330)));
+
+    const Effects thrown(sound.Bank(0xF4420CAD));
+    addSpell(thrown, "Potion", Whoosh(500, 300, 0.3f) * 0.6f,
+             Rustle(3000, 0.2f) + Melody("E7 B6 G7", 0.03f, Chime, 0.2f) * 0.4f);
+
+    const Effects defensive(sound.Bank(0x162D3556));
+    addSpell(defensive, "Aegisca", Zap(220, 440, 0.3f), Chime(Pitch("A4"), 0.5f) + Thud(120, 0.15f) * 0.6f);
+    defensive.WorldLoop("AegiscaHold", Hum(Pitch("E4")) * 0.3f, 20);
+
+    // Allies and enemies cast with the hero's sounds: their own banks have nothing to add.
+    for (int spell = 0; spell <= SPELL_SNAKEWHIP; ++spell)
+        for (const AkUniqueID bank :
+             { SpellAudioBanks::Get(spell).m_ally, SpellAudioBanks::Get(spell).m_enemy })
+            if (bank != 0)
+                sound.Bank(bank);
+}
+
+// A bank for each floor, named after its material, with a few steps so that no two in a row need be alike.
+void AddFootsteps(SoundPackages& sound)
+{
+    constexpr AkUniqueID StepWithoutBank = 0x3266639D;
+    constexpr struct
+    {
+        float m_heel; // hertz, as the next
+        float m_scuff;
+        float m_scuffSeconds;
+    } Floors[] = {
+        { 150, 1500, 0.07f }, { 105, 600, 0.09f }, { 310, 2400, 0.1f }, { 75, 350, 0.1f }, { 90, 1900, 0.25f }
+    };
+    static_assert(std::size(Floors) == std::size(FloorMaterials));
+
+    SoundBank& global = sound.Bank("Global");
+    std::vector<SoundBank::Row> floors = { { Any, StepWithoutBank } };
+    for (std::size_t i = 0; i < std::size(Floors); ++i)
+    {
+        const std::string material = FloorMaterials[i];
+        SoundBank& bank = sound.Bank(material);
+        for (const auto& [gait, gain] : { std::pair("Walk", 0.25f), std::pair("Run", 0.4f) })
+        {
+            std::vector<SoundId> steps;
+            for (std::uint32_t variant = 0; variant < 4; ++variant)
+            {
+                const float tuning = 0.94f + 0.04f * variant;
+                steps.push_back(material + gait + std::to_string(variant));
+                const Samples scuff =
+                    Rustle(Floors[i].m_scuff * tuning, Floors[i].m_scuffSeconds, variant + 1);
+                bank.Sound(steps.back(), "World", Thud(Floors[i].m_heel * tuning, 0.1f) + scuff * 0.5f)
+                    .Gain(gain)
+                    .Range(20);
+            }
+            bank.Random(material + gait, steps);
+        }
+        bank.Switch(material, "Movement_Speed", { { "Run", material + "Run" }, { Any, material + "Walk" } });
+        floors.push_back({ material, material });
+    }
+    global.Switch("Step", "Surface_Material", floors);
+    global.Event("PlayFootstep").Play("Step");
+    global.EventSound(StepWithoutBank, "World", Thud(120, 0.1f)).Gain(0.3f).Range(20);
+}
+}
+
+void AddSoundEffects(SoundPackages& sound)
+{
+    SoundBank& global = sound.Bank("Global");
+    AddMenuSounds(global);
+    AddWorldSounds(Effects(global));
+    AddHeroSounds(Effects(global));
+    AddSpellSounds(sound);
+    AddFootsteps(sound);
+}
