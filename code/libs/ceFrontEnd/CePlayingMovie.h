@@ -2,8 +2,16 @@
 
 #include <cstdint>
 
+struct CameraContext;
 struct CeMovie;
 struct CeScreen;
+
+enum CePlayFlags
+{
+    CE_PLAY_LOOPING = 0,
+    CE_PLAY_ONCE = 1,
+    CE_PLAY_IN_GAME_TIME = 4, // else in real time
+};
 
 enum CePlayingState : std::int32_t
 {
@@ -27,5 +35,9 @@ struct CePlayingMovie
     CePlayingState m_state;
     bool m_usesSuppliedTime;
     CeScreen* m_pOwner;
-    float m_seekOffset;
+    float m_seekOffset;              // the next step of a seeking movie
+    CameraContext* m_pCameraContext; // of the cut-scene camera, while the movie holds it
+    std::uint32_t m_advancedIn;      // the number of an update
+
+    bool HasEnded() const { return m_state == CE_HELD || m_state == CE_FINISHED || m_state == CE_STOPPED; }
 };

@@ -1,9 +1,15 @@
 #pragma once
 
-// Replaces the names of screens by those of this platform's variants, as the global data tells.
+struct NamedData;
+
+// Replaces the names of screens by those of their variants for narrow and small displays. Main thread only.
 class ScreenMapper
 {
 public:
-    static void Init(); // once the global data is loaded
+    // From the global data's "RemapScreens", which must stay loaded; without it no name changes.
+    static void Init(const NamedData* table);
     static void Shutdown();
+
+    static const char* RemapScreenName(const char* name); // for the display as it is now
+    static const char* RemapScreenName(const char* name, unsigned displayWidth, bool isWide);
 };
