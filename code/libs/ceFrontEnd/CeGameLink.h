@@ -2,6 +2,7 @@
 
 #include "ceFrontEnd/CeObject.h"
 
+#include <cstddef>
 #include <cstdint>
 
 struct AnimPoseOverride;
@@ -42,6 +43,8 @@ enum CeLinkKind : std::int32_t
 // its kind, which follows it, and the game's hooks pass both on.
 struct CeGameLink : CeNamedObject
 {
+    static constexpr std::size_t MaxDataSize = 40;
+
     CeLinkKind m_kind;
     Ptr32<void> m_pBound;                    // null while there is no such thing
     Ptr32<AnimPoseOverride> m_pAnimRequests; // of this frame

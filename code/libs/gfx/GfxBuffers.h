@@ -104,6 +104,8 @@ public:
     // Makes the current buffer the vertices of the next draw and moves on to the next buffer, which it
     // empties. Returns the vertices to draw; 0, and changes nothing, when there are none.
     std::uint32_t Bind();
+    // Makes the buffer of the last Bind the vertices of the next draw again, after others were drawn.
+    void Reattach();
 
     std::uint32_t GetFlags() const { return m_flags; }
     std::uint32_t GetUsedVertices() const; // in the current buffer

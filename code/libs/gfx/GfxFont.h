@@ -5,6 +5,9 @@
 #include <cstddef>
 #include <cstdint>
 
+struct GfxRect;
+struct GfxTexture;
+
 // The debug font: text over everything else, for diagnostics. What is printed while a frame is prepared
 // appears when the next one ends. Main thread only; positions and sizes are in pixels.
 //
@@ -24,6 +27,10 @@ public:
     static void Print(const char* text, std::size_t length);
 
     static void GetTextExtent(const char* text, int* width, int* height);
+
+    // A part of another font's texture, which must live until it is drawn. Pixels are sampled at whole
+    // coordinates; the colour is ARGB. Left out when the frame has no room.
+    static void AddQuad(GfxTexture* texture, const GfxRect& place, const GfxRect& part, std::uint32_t colour);
 
     // The device layer's own calls.
     static void Init();

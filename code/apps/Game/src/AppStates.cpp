@@ -84,7 +84,7 @@ void WaitDeltaGlobalData()
     if (!GameLoad::IsJobDone())
         return;
     GameLoad::RecordLocationHeaps();
-    ScreenMapper::Init();
+    ScreenMapper::Init(LevelMgr::FindActiveNamedData("RemapScreens"));
     SaveMgr::Init();
     AppStateStack::ReplaceTop(ShowTitle);
 }

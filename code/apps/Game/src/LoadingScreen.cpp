@@ -15,6 +15,7 @@
 #include "RenderMgr/RenderMgr.h"
 #include "VideoPlayer/VideoPlayer.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
+#include "ceFrontEnd/CeFrontEndRender.h"
 #include "gfx/Gfx.h"
 #include "gfx/GfxContext.h"
 #include "gfx/GfxFont.h"
@@ -92,7 +93,7 @@ void DrawFrame(bool locationChanges, bool hasScreen)
     Gfx::SetClearValues(0xFF000000, 1);
     Gfx::BeginFrame(true);
     if (hasScreen)
-        CeFrontEndMgr::Draw();
+        CeFrontEndRender::Draw(nullptr);
     else if (locationChanges)
         PrintLoading();
     Gfx::EndFrame();

@@ -47,6 +47,7 @@
 #include "VideoPlayer/VideoPlayer.h"
 #include "ceFrontEnd/BmpFontMgr.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
+#include "ceFrontEnd/CePackage.h"
 #include "ceFrontEnd/GameEventManager.h"
 #include "ceFrontEnd/ScreenMapper.h"
 #include "gfx/Gfx.h"
@@ -74,7 +75,7 @@ struct ResourceHandlers
 constexpr ResourceHandlers Handlers[] = {
     { RESTYPE_BMPFONT, BmpFontMgr::OnFontLoad, BmpFontMgr::OnFontUnload },
     { RESTYPE_PLATIMGBUT, BmpFontMgr::OnButtonImagesLoad, BmpFontMgr::OnButtonImagesUnload },
-    { RESTYPE_FRONTEND, CeFrontEndMgr::OnPackageLoad, CeFrontEndMgr::OnPackageUnload },
+    { RESTYPE_FRONTEND, CePackage::OnLoad, CePackage::OnUnload },
     { RESTYPE_HAL9000, BmpFontMgr::OnStringTableLoad, BmpFontMgr::OnStringTableUnload },
     { RESTYPE_CREATIONDATA, LevelMgr::OnCreationDataLoaded, LevelMgr::OnCreationDataUnloaded },
     { RESTYPE_FILE, LevelMgr::OnFileLoaded, LevelMgr::OnFileUnloaded },

@@ -30,6 +30,8 @@ private:
 
 // "TEX:" resources with all their mip levels. Sizes must be powers of 2.
 void AddTexture(PackWriter& pack, const std::string& name, const Picture& picture);
+// With so few levels that a low quality setting leaves it sharp: for what is drawn at about its own size.
+void AddScreenTexture(PackWriter& pack, const std::string& name, const Picture& picture);
 // The texture that TextureStreamer shows in place of the one of that name, for a location's "_tex" file.
 void AddStreamedTexture(PackWriter& pack, const std::string& name, const Picture& picture);
 // The six faces in the order of Direct3D: +x, -x, +y, -y, +z, -z.

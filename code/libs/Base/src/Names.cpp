@@ -1,16 +1,29 @@
 #include "Base/Names.h"
 
+#include "Base/WideNameHash.h"
+
 #include <algorithm>
 #include <cstring>
 
-std::int32_t NameHash(const char* text)
+template<class Char>
+static std::int32_t Hash(std::basic_string_view<Char> text)
 {
     std::uint32_t hash = 19741118;
-    for (; *text; ++text)
-        hash = (hash * 33 + (hash >> 27)) ^ (static_cast<std::uint8_t>(*text) & 0xDF);
+    for (const Char c : text)
+        hash = (hash * 33 + (hash >> 27)) ^ (static_cast<std::uint8_t>(c) & 0xDF);
     if (hash & 0x80000000)
         ++hash;
     return hash & 0x7FFFFFFF;
+}
+
+std::int32_t NameHash(const char* text)
+{
+    return Hash(std::string_view(text));
+}
+
+std::int32_t NameHash(std::wstring_view text)
+{
+    return Hash(text);
 }
 
 NameKey NameKey::MakeIndexed(const char* text, const int* indices, int maxCount)

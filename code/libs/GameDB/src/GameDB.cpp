@@ -2,6 +2,7 @@
 
 #include "Base/PooledRBTree.h"
 #include "Base/SysMgr.h"
+#include "GameDB/GameDBLock.h"
 
 #include <cstring>
 #include <iterator>
@@ -128,7 +129,19 @@ void GameDB::Shutdown()
     for (PooledList<GDBEntry>& pool : s_entries)
         pool.Reset();
     s_dataMgr.Term();
-    SysMgr::CloseMutex(s_pMutex);
+    SysMgr::CloseMutex(std::exchange(s_pMutex, nullptr));
+}
+
+GameDBLock::GameDBLock()
+{
+    if (s_pMutex)
+        s_pMutex->Lock();
+}
+
+GameDBLock::~GameDBLock()
+{
+    if (s_pMutex)
+        s_pMutex->Unlock();
 }
 
 void GameDB::Add(GDBHandle* owner, GDBResType type, const char* fullName, void* data, int subtype,

@@ -13,9 +13,9 @@ constexpr unsigned LowResolutionWidth = 1024;
 
 struct Variants
 {
-    NameKey m_narrow; // a short name lies in the key itself
-    NameKey m_narrowLowResolution;
-    NameKey m_lowResolution;
+    const char* m_pNarrow;
+    const char* m_pNarrowLowResolution;
+    const char* m_pLowResolution;
 };
 
 HashDict<Variants> s_variants;
@@ -30,14 +30,13 @@ void ScreenMapper::Init(const NamedData* table)
         return;
     for (int i = 0; table->Has(NameKey::MakeIndexed("OrigName", i)); ++i)
     {
-        const auto read = [&](const char* key) { return table->GetStringOrNull(NameKey::MakeIndexed(key, i)); };
-        const std::uint32_t hash = NameHash(read("OrigName").GetText());
+        const auto read = [&](const char* key) { return table->GetText(NameKey::MakeIndexed(key, i)); };
+        const std::uint32_t hash = NameHash(read("OrigName"));
         Variants& variants = *s_variants.FindOrAdd(hash, hash);
-        const NameKey why = read("Why");
-        const std::string_view reason = why.GetText();
-        (reason == "4:3"         ? variants.m_narrow
-         : reason == "LoDef-4:3" ? variants.m_narrowLowResolution
-                                 : variants.m_lowResolution) = read("NewName");
+        const std::string_view reason = read("Why");
+        (reason == "4:3"         ? variants.m_pNarrow
+         : reason == "LoDef-4:3" ? variants.m_pNarrowLowResolution
+                                 : variants.m_pLowResolution) = read("NewName");
     }
 }
 
@@ -58,10 +57,10 @@ const char* ScreenMapper::RemapScreenName(const char* name, unsigned displayWidt
     if (!variants)
         return name;
     const bool isLow = displayWidth <= LowResolutionWidth;
-    for (const auto& [suits, variant] : { std::pair(!isWide && isLow, &variants->m_narrowLowResolution),
-                                          std::pair(!isWide, &variants->m_narrow),
-                                          std::pair(isLow, &variants->m_lowResolution) })
-        if (suits && *variant->GetText())
-            return variant->GetText();
+    for (const auto& [suits, variant] : { std::pair(!isWide && isLow, variants->m_pNarrowLowResolution),
+                                          std::pair(!isWide, variants->m_pNarrow),
+                                          std::pair(isLow, variants->m_pLowResolution) })
+        if (suits && variant && *variant)
+            return variant;
     return name;
 }

@@ -308,9 +308,14 @@ std::uint32_t GfxDB::Bind()
     const std::uint32_t vertexCount = GetUsedVertices();
     if (vertexCount == 0)
         return 0;
-    Gfx::SetVertexDecl(m_vertexDecl);
-    Gfx::SetVertexStream(0, &m_pBuffers[m_current].m_buffer, 0);
     m_current = (m_current + 1) % m_bufferCount;
     m_pBuffers[m_current].m_usedBytes = 0;
+    Reattach();
     return vertexCount;
+}
+
+void GfxDB::Reattach()
+{
+    Gfx::SetVertexDecl(m_vertexDecl);
+    Gfx::SetVertexStream(0, &m_pBuffers[(m_current + m_bufferCount - 1) % m_bufferCount].m_buffer, 0);
 }

@@ -11,6 +11,7 @@
 #include <cstring>
 #include <d3dx9.h>
 #include <iterator>
+#include <span>
 
 namespace
 {
@@ -18,6 +19,7 @@ constexpr int SlotCount = 3;
 constexpr std::uint32_t MaxVertices = 24576;
 constexpr std::uint32_t MaxIndices = MaxVertices / 4 * 6;
 constexpr std::uint32_t VertexFormat = 5;
+constexpr int MaxBatches = 64;
 
 constexpr int TextureSize = 128;
 constexpr int CellWidth = 8;
@@ -34,12 +36,21 @@ struct Vertex
     float u, v;
 };
 
+// Quads in a row that have one texture.
+struct Batch
+{
+    GfxTexture* m_pTexture;
+    std::uint32_t m_indexCount;
+};
+
 struct GfxFontState
 {
     GfxVB* m_pVertices;
     GfxIB* m_pIndices;
     std::uint32_t m_vertexCount;
     std::uint32_t m_indexCount;
+    Batch m_batches[MaxBatches];
+    int m_batchCount;
     int m_x;
     int m_y;
     int m_charWidth;
@@ -50,6 +61,7 @@ struct GfxFontState
 GfxFontState s_states[SlotCount];
 GfxTexture s_texture;
 GfxSamplerEntry s_textureEntry;
+GfxSamplerEntry s_batchEntry;
 GfxShader* s_vertexShader;
 GfxShader* s_pixelShader;
 
@@ -96,36 +108,14 @@ int GetAdvance(const GfxFontState& state, CharKind kind)
     }
 }
 
-void AddQuad(GfxFontState* state, int x, int y, std::uint8_t c, std::uint32_t colour)
+void AddCharacter(const GfxFontState& state, int x, int y, std::uint8_t c, std::uint32_t colour)
 {
-    const float halfWidth = Gfx::GetBackBufferWidth() * 0.5f;
-    const float halfHeight = Gfx::GetBackBufferHeight() * 0.5f;
-    // Pixels are sampled at whole coordinates, so their edges lie half a pixel before.
-    const float left = (x - 0.5f - halfWidth) / halfWidth;
-    const float right = (x - 0.5f + state->m_charWidth - halfWidth) / halfWidth;
-    const float top = -(y - 0.5f - halfHeight) / halfHeight;
-    const float bottom = -(y - 0.5f + state->m_charHeight - halfHeight) / halfHeight;
-
     constexpr float texel = 1.0f / TextureSize;
-    const float u = c % 16 * CellWidth * texel;
-    const float v = (1 + (c - FirstChar) / 16 * CellHeight) * texel;
-    const float uRight = u + CellWidth * texel;
-    const float vBottom = v + CellHeight * texel;
-
-    const Vertex quad[] = {
-        { left, top, 0, colour, u, v },
-        { right, top, 0, colour, uRight, v },
-        { right, bottom, 0, colour, uRight, vBottom },
-        { left, bottom, 0, colour, u, vBottom },
-    };
-    memcpy(static_cast<Vertex*>(state->m_pVertices->m_pData.Get()) + state->m_vertexCount, quad, sizeof quad);
-    std::uint32_t* const indices =
-        static_cast<std::uint32_t*>(state->m_pIndices->m_pData.Get()) + state->m_indexCount;
-    constexpr std::uint32_t Corners[] = { 0, 1, 2, 0, 2, 3 };
-    for (int i = 0; i < 6; ++i)
-        indices[i] = state->m_vertexCount + Corners[i];
-    state->m_vertexCount += 4;
-    state->m_indexCount += 6;
+    // Pixels are sampled at whole coordinates, so their edges lie half a pixel before.
+    GfxFont::AddQuad(&s_texture, { x - 0.5f, y - 0.5f, float(state.m_charWidth), float(state.m_charHeight) },
+                     { c % 16 * CellWidth * texel, (1 + (c - FirstChar) / 16 * CellHeight) * texel,
+                       CellWidth * texel, CellHeight * texel },
+                     colour);
 }
 
 void CreateTexture()
@@ -253,8 +243,8 @@ void GfxFont::Print(const char* text, std::size_t length)
         const CharKind kind = Classify(c);
         if (kind == CharKind::Printable)
         {
-            AddQuad(&state, state.m_x + 1, state.m_y + 1, c, state.m_colour & 0xFF000000);
-            AddQuad(&state, state.m_x, state.m_y, c, state.m_colour);
+            AddCharacter(state, state.m_x + 1, state.m_y + 1, c, state.m_colour & 0xFF000000);
+            AddCharacter(state, state.m_x, state.m_y, c, state.m_colour);
         }
         else if (kind == CharKind::Colour)
             state.m_colour = (state.m_colour & 0xFF000000) | Colours[c - 0x80];
@@ -266,6 +256,35 @@ void GfxFont::Print(const char* text, std::size_t length)
             state.m_y += state.m_charHeight + 1;
         }
     }
+}
+
+void GfxFont::AddQuad(GfxTexture* texture, const GfxRect& place, const GfxRect& part, std::uint32_t colour)
+{
+    GfxFontState& state = GetWritten();
+    const bool startsBatch = state.m_batchCount == 0 || state.m_batches[state.m_batchCount - 1].m_pTexture != texture;
+    if (!state.m_pVertices || state.m_vertexCount == MaxVertices || (startsBatch && state.m_batchCount == MaxBatches))
+        return;
+    if (startsBatch)
+        state.m_batches[state.m_batchCount++] = { texture, 0 };
+
+    const float halfWidth = Gfx::GetBackBufferWidth() * 0.5f;
+    const float halfHeight = Gfx::GetBackBufferHeight() * 0.5f;
+    const auto corner = [&](int right, int bottom) -> Vertex
+    {
+        return { (place.x + right * place.width - halfWidth) / halfWidth,
+                 -(place.y + bottom * place.height - halfHeight) / halfHeight,
+                 0,
+                 colour,
+                 part.x + right * part.width,
+                 part.y + bottom * part.height };
+    };
+    const Vertex quad[] = { corner(0, 0), corner(1, 0), corner(1, 1), corner(0, 1) };
+    memcpy(static_cast<Vertex*>(state.m_pVertices->m_pData.Get()) + state.m_vertexCount, quad, sizeof quad);
+    std::uint32_t* const indices = static_cast<std::uint32_t*>(state.m_pIndices->m_pData.Get());
+    for (const std::uint32_t index : { 0, 1, 2, 0, 2, 3 })
+        indices[state.m_indexCount++] = state.m_vertexCount + index;
+    state.m_vertexCount += 4;
+    state.m_batches[state.m_batchCount - 1].m_indexCount += 6;
 }
 
 void GfxFont::GetTextExtent(const char* text, int* width, int* height)
@@ -305,7 +324,15 @@ void GfxFont::Flush()
     Gfx::SetIndexBuffer(state.m_pIndices);
     Gfx::SetPixelShader(s_pixelShader);
     Gfx::SetVertexShader(s_vertexShader);
+    std::uint32_t firstIndex = 0;
+    for (const Batch& batch : std::span(state.m_batches, state.m_batchCount))
+    {
+        s_batchEntry = s_textureEntry;
+        s_batchEntry.m_pTexture = batch.m_pTexture;
+        Gfx::SetTexture(s_batchEntry.m_param, &s_batchEntry);
+        Gfx::DrawIndexedPrimitive(GFX_PRIM_TRIANGLELIST, 0, firstIndex, batch.m_indexCount, state.m_vertexCount);
+        firstIndex += batch.m_indexCount;
+    }
     Gfx::SetTexture(s_textureEntry.m_param, &s_textureEntry);
-    Gfx::DrawIndexedPrimitive(GFX_PRIM_TRIANGLELIST, 0, 0, state.m_indexCount, state.m_vertexCount);
-    state.m_vertexCount = state.m_indexCount = 0;
+    state.m_vertexCount = state.m_indexCount = state.m_batchCount = 0;
 }

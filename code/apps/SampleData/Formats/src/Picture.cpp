@@ -93,7 +93,7 @@ void AddWithImage(PackWriter& pack, const std::string& name, const Image& image,
 }
 
 // Face after face, each with all its levels.
-Image MakeImage(const std::vector<Picture>& faces)
+Image MakeImage(const std::vector<Picture>& faces, std::uint32_t maxLevels = 32)
 {
     Image image = { { .m_height = static_cast<std::uint32_t>(faces[0].GetHeight()),
                       .m_width = static_cast<std::uint32_t>(faces[0].GetWidth()) },
@@ -105,7 +105,7 @@ Image MakeImage(const std::vector<Picture>& faces)
         const auto append = [&]
         { image.m_texels.insert(image.m_texels.end(), level.GetTexels().begin(), level.GetTexels().end()); };
         append();
-        for (; level.GetWidth() > 1 || level.GetHeight() > 1; ++image.m_header.m_mipCount)
+        for (; (level.GetWidth() > 1 || level.GetHeight() > 1) && image.m_header.m_mipCount < maxLevels; ++image.m_header.m_mipCount)
         {
             level = level.GetHalf();
             append();
@@ -118,6 +118,11 @@ Image MakeImage(const std::vector<Picture>& faces)
 void AddTexture(PackWriter& pack, const std::string& name, const Picture& picture)
 {
     AddWithImage(pack, name, MakeImage({ picture }), 0);
+}
+
+void AddScreenTexture(PackWriter& pack, const std::string& name, const Picture& picture)
+{
+    AddWithImage(pack, name, MakeImage({ picture }, 3), 0);
 }
 
 void AddStreamedTexture(PackWriter& pack, const std::string& name, const Picture& picture)

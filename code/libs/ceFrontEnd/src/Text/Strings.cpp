@@ -1,5 +1,6 @@
 // The string tables, and the tokens in their texts.
 #include "Base/HashDict.h"
+#include "Base/WideNameHash.h"
 #include "GameSys/Input.h"
 #include "ceFrontEnd/BmpFontMgr.h"
 #include "ceFrontEnd/src/CeFrontEndLocal.h"

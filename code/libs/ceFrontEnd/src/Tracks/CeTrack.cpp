@@ -3,6 +3,8 @@
 #include "TrackHandlers.h"
 #include "ceFrontEnd/src/CeFrontEndLocal.h"
 
+#include <cmath>
+
 namespace
 {
 // Lets a function of one kind's record stand in the table of all kinds.
@@ -163,7 +165,9 @@ int CeTrack::CollectCrossedKeys(const TrackEvalState& state, const CeTrackKey* (
     else
     {
         collect(before, m_duration);
-        collect(state.m_localTime - (state.m_newTime - state.m_oldTime) - 0.00001f, state.m_localTime);
+        const float step = state.m_newTime - state.m_oldTime;
+        if (step > 0)
+            collect(std::nextafter(state.m_localTime - step, -INFINITY), state.m_localTime);
     }
     return count;
 }
