@@ -173,7 +173,7 @@ static_assert(sizeof(CeSplineSegment) == 48);
 struct CeSpline : CeNamedObject
 {
     float m_segmentCount;
-    std::uint32_t m_unused80;
+    std::int32_t m_pointCount; // four for each segment
     Ptr32<CeSplineSegment> m_pSegments;
 };
 static_assert(sizeof(CeSpline) == 88);

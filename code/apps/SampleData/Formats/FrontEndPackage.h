@@ -113,7 +113,8 @@ public:
     CeMovie* FindMovie(const std::string& name) const;
 
     // Tracks without a duration last as long as their movie.
-    void Write(PackWriter& pack, const std::string& name);
+    DataBlock& Write(PackWriter& pack, const std::string& name);
+    std::uint32_t GetOffset(const void* address) const; // of a record or field in what was written
 
 private:
     struct Distance
@@ -134,6 +135,7 @@ private:
     std::map<const void*, Distance> m_distances;     // by field, as the next
     std::map<const void*, std::string> m_references;
     std::map<const void*, const void*> m_listEnds;   // the last item's link, by the list's first
+    std::map<const std::byte*, std::uint32_t> m_offsets; // by record
     std::map<std::string, CeShaderParams*> m_shaders;
     std::map<std::string, CeTextureRef*> m_textures;
 };

@@ -178,6 +178,7 @@ void CePackage::OnUnload(GDBResType, const char*, void* data, int)
         CeMovies::ForgetPackage(package);
         CeScreens::ForgetPackage(package);
         CeRequests::Clear();
+        CeFrontEndRender::Reset();
         g_frontEnd.m_pEventTarget = nullptr;
         g_frontEnd.m_pEventExtraText = nullptr;
         GameDB::Remove(&package->m_handle);

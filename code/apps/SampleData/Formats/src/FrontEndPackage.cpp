@@ -70,6 +70,7 @@ CeSpline* FrontEndPackage::AddSpline(const std::string& name, const std::vector<
 
     CeSpline* const spline = NewNamedObject(m_pHeader->m_pSplines, CE_OBJECT_SPLINE, name, nullptr);
     spline->m_segmentCount = static_cast<float>(count);
+    spline->m_pointCount = static_cast<std::int32_t>(4 * count);
     Point(spline->m_pSegments, segments);
     return spline;
 }
@@ -158,31 +159,32 @@ void FrontEndPackage::CompleteDurations()
                 track->m_duration = movie->m_endTime - track->m_start;
 }
 
-void FrontEndPackage::Write(PackWriter& pack, const std::string& name)
+DataBlock& FrontEndPackage::Write(PackWriter& pack, const std::string& name)
 {
     CompleteDurations();
     DataBlock& data = pack.Add(RESTYPE_FRONTEND, name);
-    std::map<const std::byte*, std::uint32_t> offsets;
     for (const std::vector<std::byte>& record : m_records)
     {
-        offsets[record.data()] = data.AddCopy(record).m_offset;
+        m_offsets[record.data()] = data.AddCopy(record).m_offset;
         if (&record == &m_records.front())
             data.AddNames(m_names);
     }
 
-    const auto locate = [&](const void* address)
-    {
-        const auto* const byte = static_cast<const std::byte*>(address);
-        const auto& [start, offset] = *std::prev(offsets.upper_bound(byte));
-        return Place<std::uint32_t>{ offset + static_cast<std::uint32_t>(byte - start) };
-    };
     for (const auto& [field, distance] : m_distances)
         if (distance.m_pTarget)
-            data[locate(field)] = locate(distance.m_pTarget).m_offset - locate(distance.m_pFrom).m_offset;
+            data[Place<std::uint32_t>{ GetOffset(field) }] = GetOffset(distance.m_pTarget) - GetOffset(distance.m_pFrom);
     // In the order of the data, so that the same package is always the same file.
     std::map<std::uint32_t, std::string> references;
     for (const auto& [field, fullName] : m_references)
-        references[locate(field).m_offset] = fullName;
+        references[GetOffset(field)] = fullName;
     for (const auto& [offset, fullName] : references)
         data.Refer(data[Place<std::uint32_t>{ offset }], fullName);
+    return data;
+}
+
+std::uint32_t FrontEndPackage::GetOffset(const void* address) const
+{
+    const auto* const byte = static_cast<const std::byte*>(address);
+    const auto& [start, offset] = *std::prev(m_offsets.upper_bound(byte));
+    return offset + static_cast<std::uint32_t>(byte - start);
 }
