@@ -417,8 +417,9 @@ struct CeNoiseTrack : CeTrack
 struct CeNoiseKey : CeTrackKey
 {
     Vec3 m_base;
-    float m_unused;
+    float m_unused20;
     Vec3 m_amplitudes; // of a rotation in radians
+    float m_unused36;
     float m_period;
 };
 static_assert(sizeof(CeNoiseKey) == 44);

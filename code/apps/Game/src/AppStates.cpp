@@ -10,6 +10,7 @@
 #include "Game/RunApplication.h"
 #include "Game/SystemMessages.h"
 #include "GameSys/Input.h"
+#include "LevelMgr/LevelMgr.h"
 #include "LevelMgr/SaveMgr.h"
 #include "Player/PlayerStats.h"
 #include "SoundEngine/SoundEngine.h"

@@ -22,8 +22,8 @@ struct GlyphData
     int m_advance;
     int m_width = 0; // at most 127, as the height
     int m_height = 0;
-    int m_left = 0; // from its origin on the baseline
-    int m_top = 0;  // upwards
+    int m_left = 0;                            // from its origin on the baseline
+    int m_top = 0;                             // upwards
     std::vector<std::uint8_t> m_coverage = {}; // row after row
 };
 
@@ -45,7 +45,7 @@ FontData RasteriseFont(const std::string& face, int size, bool bold = false,
 
 // What a text asks for. Any size will do: the game scales the family's next larger font.
 std::string GetFontName(const std::string& family, int size);
-void AddFont(PackWriter& pack, const std::string& family, const FontData& font);
+DataBlock& AddFont(PackWriter& pack, const std::string& family, const FontData& font);
 
 struct ButtonImageData
 {
@@ -53,7 +53,7 @@ struct ButtonImageData
     int m_fontSize; // the largest that it serves
     Picture m_picture;
 };
-void AddButtonImages(PackWriter& pack, const std::string& name, std::vector<ButtonImageData> images);
+DataBlock& AddButtonImages(PackWriter& pack, const std::string& name, std::vector<ButtonImageData> images);
 
 struct StringData
 {
@@ -62,4 +62,4 @@ struct StringData
     std::wstring m_padText = {}; // empty: the same
 };
 // Throws std::invalid_argument when two ids have the same hash.
-void AddStringTable(PackWriter& pack, const std::string& name, const std::vector<StringData>& strings);
+DataBlock& AddStringTable(PackWriter& pack, const std::string& name, const std::vector<StringData>& strings);

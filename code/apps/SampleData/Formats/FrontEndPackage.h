@@ -11,8 +11,8 @@
 
 struct CeEulerRecord;
 
-// Writes a front-end package out of the records that the game reads. They keep their addresses, so they can be
-// filled in any order; their pointer fields are filled when the package is written, and stay null here.
+// Writes a front-end package out of the records that the game reads. They keep their addresses, so they can
+// be filled in any order; their pointer fields are filled when the package is written, and stay null here.
 // Screens and movies are put together by ScreenWriter and MovieWriter.
 class FrontEndPackage
 {
@@ -45,7 +45,8 @@ public:
     T* GetTarget(const Ptr32<T>& field) const
     {
         const auto found = m_distances.find(&field);
-        return found == m_distances.end() ? nullptr : static_cast<T*>(const_cast<void*>(found->second.m_pTarget));
+        return found == m_distances.end() ? nullptr
+                                          : static_cast<T*>(const_cast<void*>(found->second.m_pTarget));
     }
     // To a resource of this pack or of one that is loaded before it.
     template<class T>
@@ -106,7 +107,8 @@ public:
 
     // The "SHDR:" resource with values for its float parameters.
     CeShaderParams* GetShader(const std::string& name);
-    CeShaderParams* AddShader(const std::string& name, const std::map<std::string, std::vector<float>>& values);
+    CeShaderParams* AddShader(const std::string& name,
+                              const std::map<std::string, std::vector<float>>& values);
     // The "TEX:" resource as "t_colour".
     void SetTexture(CeDrawable* object, const std::string& name);
 
@@ -132,9 +134,9 @@ private:
     CePackage* m_pHeader;
     std::vector<std::string> m_names;
     std::map<std::string, std::int32_t> m_nameIndices;
-    std::map<const void*, Distance> m_distances;     // by field, as the next
+    std::map<const void*, Distance> m_distances; // by field, as the next
     std::map<const void*, std::string> m_references;
-    std::map<const void*, const void*> m_listEnds;   // the last item's link, by the list's first
+    std::map<const void*, const void*> m_listEnds;       // the last item's link, by the list's first
     std::map<const std::byte*, std::uint32_t> m_offsets; // by record
     std::map<std::string, CeShaderParams*> m_shaders;
     std::map<std::string, CeTextureRef*> m_textures;

@@ -15,9 +15,9 @@
 //     quit.OnPress().Fire("StartMenu", "Quit");
 //     screen.Chain(buttons);
 //
-// A picture of 16:9 is 12.8 units wide and 7.2 high, with (0, 0) in its middle and y upwards; a font of size n
-// is n / 100 units high. Places are those of an object's middle, relative to its parent. What is added later
-// is drawn later. The writers are handles: copy them freely, and reach a record's fields with ->.
+// A picture of 16:9 is 12.8 units wide and 7.2 high, with (0, 0) in its middle and y upwards; a font of size
+// n is n / 100 units high. Places are those of an object's middle, relative to its parent. What is added
+// later is drawn later. The writers are handles: copy them freely, and reach a record's fields with ->.
 
 // The shader and the white texture of all screens, once in the pack that is loaded first.
 void AddScreenBasics(PackWriter& pack);
@@ -42,7 +42,8 @@ public:
     ObjectWriter Group(ScreenPoint place = {}); // not drawn, but moves and fades its children
     // The text of that string id; an unknown one shows itself.
     TextWriter Text(ScreenPoint place, const std::string& stringId, const std::string& font);
-    ButtonWriter Button(const std::string& name, ScreenPoint place, ScreenPoint size); // unseen without a texture
+    ButtonWriter Button(const std::string& name, ScreenPoint place,
+                        ScreenPoint size); // unseen without a texture
 
     ObjectWriter& Texture(const std::string& name);
     ObjectWriter& Colour(std::uint32_t screenColour);
@@ -79,7 +80,7 @@ public:
     TextWriter& Colour(std::uint32_t screenColour);
     TextWriter& Align(TextAlignment horizontal, TextAlignment vertical = TEXT_CENTRED);
     TextWriter& Wrap(float width);
-    TextWriter& Fit(float width); // a longer line is squeezed
+    TextWriter& Fit(float width);                      // a longer line is squeezed
     TextWriter& From(const std::string& textVariable); // which holds this text at first
 
     CeText* operator->() const { return static_cast<CeText*>(m_pObject); }
@@ -98,7 +99,7 @@ public:
     ButtonWriter& LeadsTo(CeInputCode code, const ButtonWriter& target, float stickAngle = 0);
 
     MovieWriter OnPress();
-    MovieWriter OnFocus();    // loops, as the next
+    MovieWriter OnFocus(); // loops, as the next
     MovieWriter OnDisabled();
     MovieWriter On(CeInputCode code);
 

@@ -100,7 +100,8 @@ public:
     void ChangeScreen(const CeScreen* screen, iGfxVfxRenderCallback* effects)
     {
         const CeScreen* const former = std::exchange(m_pScreen, screen);
-        if (former == screen || !effects || !effects->RenderGroups(GetEffectGroup(former), -GetEffectGroup(screen)))
+        if (former == screen || !effects ||
+            !effects->RenderGroups(GetEffectGroup(former), -GetEffectGroup(screen)))
             return;
         SetStates();
         m_ring.Reattach();
@@ -124,13 +125,20 @@ private:
     void SetStates()
     {
         constexpr GfxStateValue States[] = {
-            { r_blendSrcAlpha, GFX_BLEND_SRCALPHA }, { r_blendDstAlpha, GFX_BLEND_INVSRCALPHA },
-            { r_blendSrcColor, GFX_BLEND_SRCALPHA }, { r_blendDstColor, GFX_BLEND_INVSRCALPHA },
-            { r_blendOpColor, GFX_BLENDOP_ADD },     { r_blendOpAlpha, GFX_BLENDOP_ADD },
-            { r_alphaBlendEnable, 1 },               { r_alphaTestEnable, 1 },
-            { r_alphaFuncRef, 1 },                   { r_alphaRef, 1 },
-            { r_depthFunc, GFX_CMP_ALWAYS },         { r_polygonMode, GFX_FILL_SOLID },
-            { r_shadeMode, 1 },                      { r_cullMode, GFX_CULL_NONE },
+            { r_blendSrcAlpha, GFX_BLEND_SRCALPHA },
+            { r_blendDstAlpha, GFX_BLEND_INVSRCALPHA },
+            { r_blendSrcColor, GFX_BLEND_SRCALPHA },
+            { r_blendDstColor, GFX_BLEND_INVSRCALPHA },
+            { r_blendOpColor, GFX_BLENDOP_ADD },
+            { r_blendOpAlpha, GFX_BLENDOP_ADD },
+            { r_alphaBlendEnable, 1 },
+            { r_alphaTestEnable, 1 },
+            { r_alphaFuncRef, 1 },
+            { r_alphaRef, 1 },
+            { r_depthFunc, GFX_CMP_ALWAYS },
+            { r_polygonMode, GFX_FILL_SOLID },
+            { r_shadeMode, 1 },
+            { r_cullMode, GFX_CULL_NONE },
         };
         Gfx::ResetDefaultRenderStates();
         for (const GfxStateValue& state : States)
@@ -198,7 +206,8 @@ float GetSizeOfFontName(const char* name)
 {
     const char* const dot = strrchr(name, '.');
     int size;
-    return dot && strlen(dot) > 5 && sscanf(dot + 5, "%9d", &size) == 1 && size > 0 ? static_cast<float>(size) : 14;
+    return dot && strlen(dot) > 5 && sscanf(dot + 5, "%9d", &size) == 1 && size > 0 ? static_cast<float>(size)
+                                                                                    : 14;
 }
 }
 
@@ -297,8 +306,9 @@ std::uint32_t CeFrontEndRender::ToVertexColour(std::uint32_t colour, float alpha
 void CeFrontEndRender::EmitQuad(const CeDrawable& object, CeRenderItem* item, float alpha)
 {
     const std::uint32_t colour = ToVertexColour(object.m_colour, alpha);
-    const auto corner = [&](float u, float v) -> Vertex
-    { return { { (u - 0.5f) * object.m_size.x, (0.5f - v) * object.m_size.y, 0 }, colour, u, v, u, v }; };
+    const auto corner = [&](float u, float v) -> Vertex {
+        return { { (u - 0.5f) * object.m_size.x, (0.5f - v) * object.m_size.y, 0 }, colour, u, v, u, v };
+    };
     item->m_pObject = &object;
     item->m_firstVertex = GetVertexCount();
     item->m_vertexCount = AddQuad(corner(1, 0), corner(1, 1), corner(0, 1), corner(0, 0)) ? 6 : 0;
@@ -331,8 +341,8 @@ void CeFrontEndRender::RecordButton(CeButton* button, const CeRenderCamera& came
     CeRecordedButton shown = { button };
     for (int i = 0; i < 4; ++i)
     {
-        const Vec4 clip = toClip.Transform(
-            { (i < 2 ? 0.5f : -0.5f) * button->m_size.x, (i % 2 == 0 ? 0.5f : -0.5f) * button->m_size.y, 0, 1 });
+        const Vec4 clip = toClip.Transform({ (i < 2 ? 0.5f : -0.5f) * button->m_size.x,
+                                             (i % 2 == 0 ? 0.5f : -0.5f) * button->m_size.y, 0, 1 });
         if (clip.w <= 0)
             return; // behind the camera
         shown.m_corners[i] = { (1 + clip.x / clip.w) * Gfx::GetBackBufferWidth() / 2,

@@ -33,11 +33,21 @@ constexpr struct
     CeInputCode m_code;
     int m_action;
 } ActionCodes[] = {
-    { CE_INPUT_UP, 92 },           { CE_INPUT_DOWN, 93 },           { CE_INPUT_LEFT, 94 },
-    { CE_INPUT_RIGHT, 95 },        { CE_INPUT_HOLD_UP, 104 },       { CE_INPUT_HOLD_DOWN, 105 },
-    { CE_INPUT_HOLD_LEFT, 106 },   { CE_INPUT_HOLD_RIGHT, 107 },    { CE_INPUT_ACCEPT, 96 },
-    { CE_INPUT_PAD_Y, 111 },       { CE_INPUT_PAD_X, 112 },         { CE_INPUT_BACK, 98 },
-    { CE_INPUT_START, 91 },        { CE_INPUT_HOLD_ACCEPT, 108 },   { CE_INPUT_LEFT_SHOULDER, 113 },
+    { CE_INPUT_UP, 92 },
+    { CE_INPUT_DOWN, 93 },
+    { CE_INPUT_LEFT, 94 },
+    { CE_INPUT_RIGHT, 95 },
+    { CE_INPUT_HOLD_UP, 104 },
+    { CE_INPUT_HOLD_DOWN, 105 },
+    { CE_INPUT_HOLD_LEFT, 106 },
+    { CE_INPUT_HOLD_RIGHT, 107 },
+    { CE_INPUT_ACCEPT, 96 },
+    { CE_INPUT_PAD_Y, 111 },
+    { CE_INPUT_PAD_X, 112 },
+    { CE_INPUT_BACK, 98 },
+    { CE_INPUT_START, 91 },
+    { CE_INPUT_HOLD_ACCEPT, 108 },
+    { CE_INPUT_LEFT_SHOULDER, 113 },
     { CE_INPUT_RIGHT_SHOULDER, 114 },
 };
 
@@ -265,7 +275,8 @@ void FollowPointer(CeScreen* screen)
         s_navigation.m_codes.set(CE_INPUT_ACCEPT);
     if (!hovered || hovered == s_pointer.m_pFocused)
         return;
-    if (const auto onFocus = g_frontEnd.m_hooks.m_pfnPointerFocus; CeFrontEndMgr::SetFocus(screen, hovered) && onFocus)
+    if (const auto onFocus = g_frontEnd.m_hooks.m_pfnPointerFocus;
+        CeFrontEndMgr::SetFocus(screen, hovered) && onFocus)
         onFocus(hovered, screen);
     s_pointer.m_pFocused = hovered;
 }
@@ -317,14 +328,16 @@ void PressFocusedButton(CeScreen* screen)
 bool LoseOrRegainFocus(CeScreen* screen)
 {
     if (const CeButton* const focus = CeFrontEndMgr::GetFocus(screen))
-        return s_pointer.m_hasLeft && focus == s_pointer.m_pLastLeft && CeFrontEndMgr::SetFocus(screen, nullptr);
+        return s_pointer.m_hasLeft && focus == s_pointer.m_pLastLeft &&
+               CeFrontEndMgr::SetFocus(screen, nullptr);
     if (HasButton(*screen, s_pointer.m_pHovered))
         return CeFrontEndMgr::SetFocus(screen, s_pointer.m_pHovered);
     if (!IsSet(CE_INPUT_UP) && !IsSet(CE_INPUT_DOWN) && !IsSet(CE_INPUT_LEFT) && !IsSet(CE_INPUT_RIGHT))
         return false;
     // Since then the pointer may have left a button of another screen.
     const bool isOwn = HasButton(*screen, s_pointer.m_pLastLeft);
-    return CeFrontEndMgr::SetFocus(screen, isOwn ? s_pointer.m_pLastLeft : CeScreens::FindFirstFocus(*screen, false));
+    return CeFrontEndMgr::SetFocus(screen,
+                                   isOwn ? s_pointer.m_pLastLeft : CeScreens::FindFirstFocus(*screen, false));
 }
 
 // False when the screen takes no more input in this frame.

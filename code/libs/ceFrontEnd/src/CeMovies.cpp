@@ -52,7 +52,8 @@ void Begin(CePlayingMovie* playing, int flags, float startTime, CeScreen* owner,
     movie->StepTracks(time, time, std::min(time - FirstStep, std::nextafter(time, -INFINITY)), weight);
 }
 
-CePlayingMovie* Start(CeMovie* movie, int flags, float startTime, bool secondPool, CeScreen* owner, float weight)
+CePlayingMovie* Start(CeMovie* movie, int flags, float startTime, bool secondPool, CeScreen* owner,
+                      float weight)
 {
     if (!movie || g_frontEnd.m_busy)
         return nullptr;
@@ -288,7 +289,8 @@ void CeFrontEndMgr::FadeInMovie(CeMovie* movie, CeScreen* screen, float seconds)
             StartFade(*playing, CE_FADING_IN, seconds);
         return;
     }
-    CePlayingMovie* const started = Start(movie, CE_PLAY_LOOPING, 0, !screen || screen->m_flags == 0, screen, 0);
+    CePlayingMovie* const started =
+        Start(movie, CE_PLAY_LOOPING, 0, !screen || screen->m_flags == 0, screen, 0);
     if (started && !started->HasEnded())
         StartFade(*started, CE_FADING_IN, seconds);
 }
@@ -329,7 +331,8 @@ void CeFrontEndMgr::ProcessMovieStartRequests()
         const StartRequest request = *first;
         s_lstStartRequests.Remove(first);
         if (!IsMoviePlaying(request.m_pMovie))
-            PlayMovie(request.m_pMovie, CE_PLAY_IN_GAME_TIME | (request.m_loops ? CE_PLAY_LOOPING : CE_PLAY_ONCE),
-                      0, false, nullptr);
+            PlayMovie(request.m_pMovie,
+                      CE_PLAY_IN_GAME_TIME | (request.m_loops ? CE_PLAY_LOOPING : CE_PLAY_ONCE), 0, false,
+                      nullptr);
     }
 }

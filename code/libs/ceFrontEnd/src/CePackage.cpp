@@ -178,7 +178,8 @@ void CePackage::OnUnload(GDBResType, const char*, void* data, int)
         CeMovies::ForgetPackage(package);
         CeScreens::ForgetPackage(package);
         CeRequests::Clear();
-        CeFrontEndRender::Reset();
+        if (!g_frontEnd.m_busy) // a load shows nothing of what it unloads, and may be drawing now
+            CeFrontEndRender::Reset();
         g_frontEnd.m_pEventTarget = nullptr;
         g_frontEnd.m_pEventExtraText = nullptr;
         GameDB::Remove(&package->m_handle);

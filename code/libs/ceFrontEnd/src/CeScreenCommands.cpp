@@ -66,8 +66,12 @@ void StopMovie(const char* name, CeScreen*)
 }
 
 constexpr MissionEventEntry Commands[] = {
-    { "ShowScreen", ShowScreen },           { "HideScreen", HideScreen }, { "ToggleScreenBool", ToggleScreenBool },
-    { "EditScreenValue", EditScreenValue }, { "PlayMovie", PlayMovie },   { "StopMovie", StopMovie },
+    { "ShowScreen", ShowScreen },
+    { "HideScreen", HideScreen },
+    { "ToggleScreenBool", ToggleScreenBool },
+    { "EditScreenValue", EditScreenValue },
+    { "PlayMovie", PlayMovie },
+    { "StopMovie", StopMovie },
 };
 }
 

@@ -88,7 +88,8 @@ private:
         alpha = Fade(alpha, object.m_colour);
         if (object.m_pParams && alpha > Invisible)
             CeFrontEndRender::EmitQuad(
-                object, CeFrontEndRender::AddItem(m_layer, world, object.m_drawOrder, GetFirstTexture(object)),
+                object,
+                CeFrontEndRender::AddItem(m_layer, world, object.m_drawOrder, GetFirstTexture(object)),
                 alpha);
         return alpha;
     }
@@ -106,8 +107,8 @@ private:
         alpha = Fade(alpha, text->m_colour);
         CeFrontEndRender::BindFont(text);
         if (text->m_pFont && alpha > Invisible)
-            BmpFontMgr::DrawTextObject(CeFrontEndRender::AddItem(m_layer, world, text->m_drawOrder, text->m_pFont),
-                                       text, alpha);
+            BmpFontMgr::DrawTextObject(
+                CeFrontEndRender::AddItem(m_layer, world, text->m_drawOrder, text->m_pFont), text, alpha);
         return alpha;
     }
 
@@ -141,7 +142,8 @@ private:
 
 void WalkPackageOnce(CePackage* package)
 {
-    if (g_frontEnd.m_hooks.m_pfnApplyLink && std::exchange(package->m_walkStamp, s_walkNumber) != s_walkNumber)
+    if (g_frontEnd.m_hooks.m_pfnApplyLink &&
+        std::exchange(package->m_walkStamp, s_walkNumber) != s_walkNumber)
         Walk({}, false).VisitAll(package->m_pTree, MatrixIdentity, Opaque);
 }
 

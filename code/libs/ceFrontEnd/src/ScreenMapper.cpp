@@ -57,9 +57,9 @@ const char* ScreenMapper::RemapScreenName(const char* name, unsigned displayWidt
     if (!variants)
         return name;
     const bool isLow = displayWidth <= LowResolutionWidth;
-    for (const auto& [suits, variant] : { std::pair(!isWide && isLow, variants->m_pNarrowLowResolution),
-                                          std::pair(!isWide, variants->m_pNarrow),
-                                          std::pair(isLow, variants->m_pLowResolution) })
+    for (const auto& [suits, variant] :
+         { std::pair(!isWide && isLow, variants->m_pNarrowLowResolution),
+           std::pair(!isWide, variants->m_pNarrow), std::pair(isLow, variants->m_pLowResolution) })
         if (suits && variant && *variant)
             return variant;
     return name;

@@ -70,7 +70,10 @@ protected:
     {
         return reinterpret_cast<T*>(Find<char>(RESTYPE_FRONTEND, "test") + m_package.GetOffset(written));
     }
-    bool Show(const ScreenWriter& screen, int priority = 0) const { return DisplayScreen(Loaded(screen.Get()), priority); }
+    bool Show(const ScreenWriter& screen, int priority = 0) const
+    {
+        return DisplayScreen(Loaded(screen.Get()), priority);
+    }
     CePlayingMovie* Play(const MovieWriter& movie, int flags = CE_PLAY_ONCE) const
     {
         return PlayMovie(Loaded(movie.Get()), flags, 0, false, nullptr);

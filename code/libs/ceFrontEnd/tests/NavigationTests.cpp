@@ -14,7 +14,9 @@ protected:
         for (const char* name : { "A", "B", "C", "D" })
         {
             ButtonWriter button = m_menu.Button(name, { 0, 1.5f - m_buttons.size() }, { 4, 0.5f });
-            button.Highlight(button.Colour(ScreenColour(0)), ScreenColour(0xFFFFFF)).OnPress().Fire("Note", name);
+            button.Highlight(button.Colour(ScreenColour(0)), ScreenColour(0xFFFFFF))
+                .OnPress()
+                .Fire("Note", name);
             m_buttons.push_back(button);
         }
     }
@@ -146,7 +148,9 @@ TEST_F(NavigationDeviceTest, ThePadsButtonsAndItsStickActOnceForEachPush)
 
 TEST_F(NavigationDeviceTest, AStickChoosesTheLinkOfTheNearestAngleAndLeadsBack)
 {
-    m_buttons[0].LeadsTo(CE_INPUT_RIGHT_STICK, m_buttons[1], 0).LeadsTo(CE_INPUT_RIGHT_STICK, m_buttons[2], 90);
+    m_buttons[0]
+        .LeadsTo(CE_INPUT_RIGHT_STICK, m_buttons[1], 0)
+        .LeadsTo(CE_INPUT_RIGHT_STICK, m_buttons[2], 90);
     m_buttons[0].LeadsTo(CE_INPUT_RIGHT_STICK, m_buttons[3], 270);
     Start();
     EXPECT_EQ(UsePad({ .sThumbRX = 8000 }), "A");
@@ -235,7 +239,8 @@ TEST_F(NavigationDeviceTest, RandomUseNeverStrandsThePlayer)
     {
         for (const int key : { VK_UP, VK_DOWN, VK_RETURN, VK_ESCAPE })
             SetKey(key, random() % 8 == 0);
-        PointerHitTest(random() % 100 / 100.0f, random() % 100 / 100.0f, random() % 8 == 0, random() % 3 == 0);
+        PointerHitTest(random() % 100 / 100.0f, random() % 100 / 100.0f, random() % 8 == 0,
+                       random() % 3 == 0);
         Step(random() % 60);
         ASSERT_NE(FindTopInputScreen(), nullptr) << frame;
     }

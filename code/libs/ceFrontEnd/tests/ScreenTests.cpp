@@ -88,11 +88,13 @@ TEST_F(ScreenDeviceTest, AScreenWithoutACameraHasTheDefaultLensAndABlockSetsItsP
 {
     ScreenWriter screen(m_package, "Screen");
     const ObjectWriter sprite = screen.Sprite({}, { 1, 1 }).Colour(ScreenColour(0));
-    m_package.Point(sprite->m_pMoreParams, m_package.AddShader("frontend", { { "g_videobrightness", { 0, 0, 0, 1 } } }));
+    m_package.Point(sprite->m_pMoreParams,
+                    m_package.AddShader("frontend", { { "g_videobrightness", { 0, 0, 0, 1 } } }));
     m_package.Point(screen->m_pCamera, nullptr);
     Load();
     Show(screen);
-    const int edge = static_cast<int>(Gfx::GetBackBufferWidth() / 2 * (1 + 0.5 / 6.4 / std::tan(37.5 * DegreesToRadians)));
+    const int edge =
+        static_cast<int>(Gfx::GetBackBufferWidth() / 2 * (1 + 0.5 / 6.4 / std::tan(37.5 * DegreesToRadians)));
     Look(
         [&]
         {
@@ -132,11 +134,13 @@ TEST_F(ScreenDeviceTest, EffectsAreDrawnBetweenTheScreens)
     Show(red);
     Show(green);
     Step();
-    RunFrame([&] { CeFrontEndRender::Draw(&effects); },
-             [] { EXPECT_EQ(ReadPixel(Gfx::GetBackBufferWidth() / 2, Gfx::GetBackBufferHeight() / 2), 0x00FF00u); });
+    RunFrame(
+        [&] { CeFrontEndRender::Draw(&effects); }, []
+        { EXPECT_EQ(ReadPixel(Gfx::GetBackBufferWidth() / 2, Gfx::GetBackBufferHeight() / 2), 0x00FF00u); });
     const int first = Ptr32(FindScreen("Red")).GetAddress();
     const int second = Ptr32(FindScreen("Green")).GetAddress();
-    EXPECT_EQ(effects.m_groups, (decltype(effects.m_groups){ { 0, -first }, { first, -second }, { second, 0 } }));
+    EXPECT_EQ(effects.m_groups,
+              (decltype(effects.m_groups){ { 0, -first }, { first, -second }, { second, 0 } }));
 }
 
 TEST_F(ScreenDeviceTest, RefusesASeventeenthScreenAndAllWhileBusy)
@@ -255,7 +259,8 @@ TEST_F(ScreenDeviceTest, CommandsShowScreensAndPlayMovies)
     EXPECT_FALSE(IsScreenActive(FindScreen("First")));
     EXPECT_TRUE(IsScreenActive(FindScreen("Second")));
     GameEventManager::Fire("StopMovie", "Free");
-    for (const char* command : { "ShowScreen", "HideScreen", "ToggleScreenBool", "EditScreenValue", "PlayMovie", "StopMovie" })
+    for (const char* command :
+         { "ShowScreen", "HideScreen", "ToggleScreenBool", "EditScreenValue", "PlayMovie", "StopMovie" })
         GameEventManager::Fire(command, nullptr);
     Wait(1500);
     EXPECT_FALSE(IsScreenActive(FindScreen("Second")));
@@ -282,10 +287,11 @@ TEST_F(ScreenDeviceTest, CommandsChangeTheVariablesOfTheEventsTarget)
         std::string data;
         float after;
     } cases[] = {
-        { 0.95f, "Volume:W:+0.1", 0 },   { 0.95f, "Volume:C:+0.1", 1 }, { 0.05f, "Volume:W:-0.1", 1 },
-        { 0.05f, "Volume:C:-0.1", 0 },   { 0.9f, "Volume:W:0.1", 1 },   { 0.1f, "Volume:C:0.2", 300 / 1000.0f },
-        { 0.5f, "Volume:C:much", 0.5f }, { 0.5f, "Volume:", 0.5f },     { 0.5f, "Volume", 0.5f },
-        { 0.5f, std::string(200, 'V') + ":C:0.1", 0.5f },
+        { 0.95f, "Volume:W:+0.1", 0 },   { 0.95f, "Volume:C:+0.1", 1 },
+        { 0.05f, "Volume:W:-0.1", 1 },   { 0.05f, "Volume:C:-0.1", 0 },
+        { 0.9f, "Volume:W:0.1", 1 },     { 0.1f, "Volume:C:0.2", 300 / 1000.0f },
+        { 0.5f, "Volume:C:much", 0.5f }, { 0.5f, "Volume:", 0.5f },
+        { 0.5f, "Volume", 0.5f },        { 0.5f, std::string(200, 'V') + ":C:0.1", 0.5f },
     };
     for (const auto& c : cases)
     {
@@ -309,7 +315,7 @@ TEST_F(ScreenDeviceTest, PackagesComeAndGoWithoutHarmToEachOther)
         ScreenWriter(package, "Shared");
         ScreenWriter visitor(package, "Visitor");
         visitor.Sprite({}, { 1, 1 }); // with the first package's texture
-        visitor.Button("Button", {}, { 1, 1 }).OnFocus().Fire("Note", "");
+        visitor.Button("Button", {}, { 1, 1 }).OnFocus().Fire("Note", "lit");
         MovieWriter(package, "Later");
         package.Write(pack, "visitor");
         StreamPack* const loaded = LoadPack(pack);
@@ -330,7 +336,10 @@ TEST_F(ScreenDeviceTest, PackagesComeAndGoWithoutHarmToEachOther)
 TEST_F(ScreenDeviceTest, NamesAreMappedToTheVariantsForTheDisplay)
 {
     const char* const items[][3] = {
-        { "Narrow", "Narrow43", "4:3" }, { "Both", "B43", "4:3" }, { "Both", "BothLow", "LoDef-4:3" }, { "Small", "SmallLow", "LoDef" },
+        { "Narrow", "Narrow43", "4:3" },
+        { "Both", "B43", "4:3" },
+        { "Both", "BothLow", "LoDef-4:3" },
+        { "Small", "SmallLow", "LoDef" },
     };
     NamedDataHeader header;
     header.Init(0, 0, 13);
@@ -349,8 +358,9 @@ TEST_F(ScreenDeviceTest, NamesAreMappedToTheVariantsForTheDisplay)
         bool isWide;
         const char* variant;
     } cases[] = {
-        { "Narrow", 1024, false, "Narrow43" }, { "Narrow", 1280, true, "Narrow" }, { "BOTH", 1024, false, "BothLow" },
-        { "Both", 1025, false, "B43" },        { "Small", 1024, true, "SmallLow" }, { "Small", 1280, true, "Small" },
+        { "Narrow", 1024, false, "Narrow43" }, { "Narrow", 1280, true, "Narrow" },
+        { "BOTH", 1024, false, "BothLow" },    { "Both", 1025, false, "B43" },
+        { "Small", 1024, true, "SmallLow" },   { "Small", 1280, true, "Small" },
         { "Other", 640, false, "Other" },
     };
     for (const auto& c : cases)

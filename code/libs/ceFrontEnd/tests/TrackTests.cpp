@@ -23,11 +23,15 @@ protected:
     }
 
     // Evaluates the movie once, as a step that ends at that time.
-    void Evaluate(float time, float weight = 1) { Loaded(m_movie.Get())->StepTracks(time, time, time - 0.01f, weight); }
+    void Evaluate(float time, float weight = 1)
+    {
+        Loaded(m_movie.Get())->StepTracks(time, time, time - 0.01f, weight);
+    }
 
     void ExpectNear(const Vec3& actual, const Vec3& expected, int line = __builtin_LINE())
     {
-        EXPECT_LT(Distance(actual, expected), 0.002f) << line << ": " << actual.x << ", " << actual.y << ", " << actual.z;
+        EXPECT_LT(Distance(actual, expected), 0.002f)
+            << line << ": " << actual.x << ", " << actual.y << ", " << actual.z;
     }
     Vec3 GetAxis(CeObject* object, int row) const { return CeMath::ToMatrix(*Loaded(object)).GetRow(row); }
 
@@ -60,7 +64,8 @@ TEST_F(TrackDeviceTest, ValuesRunBetweenTheirKeysAndBlendByWeight)
         .Animate(&m_pObject->m_position, { { 0, {} }, { 2, { 2, 4, 6 } } })
         .Animate(&m_pObject->m_rotation, { { 0, QuatIdentity }, { 2, QuatFromAxisAngle(WorldUp, 3) } });
     m_movie.AddKey<CeIntKey>(m_movie.AddTrack<CeIntTrack>(CE_TRACK_INT, word), 0)->m_value = -100000;
-    m_movie.AddKey<CeVec4Key>(m_movie.AddTrack<CeValueTrack>(CE_TRACK_VEC4, vector), 0)->m_value = { 1, 2, 3, 4 };
+    m_movie.AddKey<CeVec4Key>(m_movie.AddTrack<CeValueTrack>(CE_TRACK_VEC4, vector), 0)->m_value = { 1, 2, 3,
+                                                                                                     4 };
     m_movie.AddTrack<CeValueTrack>(CE_TRACK_FLOAT, number); // without keys
     for (const int kind : { 0, 7, 40 })
         m_movie.AddTrack<CeTrack>(static_cast<CeTrackKind>(kind));
@@ -135,8 +140,10 @@ TEST_F(TrackDeviceTest, BezierKeysCurveHoldAndJumpAndAnglesGoBeyondAHalfTurn)
     float* const degrees = NewField<float>();
     m_movie.Copy({ angles, CE_VALUE_EULER_Y }, degrees);
     CeTrack* const curve = m_movie.AddTrack<CeValueTrack>(CE_TRACK_BEZIER_FLOAT, number);
-    for (float time = 0; const CeBezierKey& values :
-         { CeBezierKey{ {}, 0, 8, 16, 0 }, { {}, 8, 0, 0, CeBezierKey::Holds }, { {}, 1, 0, 0, 0 }, { {}, 5, 0, 0, CeBezierKey::JumpedTo } })
+    for (float time = 0; const CeBezierKey& values : { CeBezierKey{ {}, 0, 8, 16, 0 },
+                                                       { {}, 8, 0, 0, CeBezierKey::Holds },
+                                                       { {}, 1, 0, 0, 0 },
+                                                       { {}, 5, 0, 0, CeBezierKey::JumpedTo } })
     {
         CeBezierKey* const key = m_movie.AddKey<CeBezierKey>(curve, time);
         *key = values;
@@ -186,7 +193,8 @@ TEST_F(TrackDeviceTest, EveryEventKeyFiresOnceInEachLoopWhateverTheSteps)
 {
     m_movie.Fire("Note", "a").At(0.3f).Fire("Note", "b").At(1.9f).Fire("Note", "c", "extra").Length(2);
     m_movie.At(1).LoadRenderParameters("FILE:night");
-    GetHooks().m_pfnLoadRenderParams = [](const char* name) { s_notes += name == std::string("FILE:night") ? "!" : "?"; };
+    GetHooks().m_pfnLoadRenderParams = [](const char* name)
+    { s_notes += name == std::string("FILE:night") ? "!" : "?"; };
     Load();
     for (const int step : { 10, 50, 100, 33, 170 })
     {
@@ -264,8 +272,10 @@ TEST_F(TrackDeviceTest, AimsFollowsAPathAndKeepsBesideAnother)
 
     CeObject* const rider = m_package.AddLocator("Rider", {});
     CePathTrack* const path = m_movie.AddTrack<CePathTrack>(CE_TRACK_BEZIER_PATH, rider);
-    m_package.Point(path->m_path, path,
-                    m_package.AddSpline("Corner", { {}, { 1, 0, 0 }, { 2, 0, 0 }, { 3, 0, 0 }, { 3, 0, 1 }, { 3, 0, 2 }, { 3, 0, 3 } }));
+    m_package.Point(
+        path->m_path, path,
+        m_package.AddSpline(
+            "Corner", { {}, { 1, 0, 0 }, { 2, 0, 0 }, { 3, 0, 0 }, { 3, 0, 1 }, { 3, 0, 2 }, { 3, 0, 3 } }));
     path->m_orients = 1;
     AddPose<CePathKey>(path, 0, { 0, 1, 0 });
 
@@ -292,8 +302,9 @@ TEST_F(TrackDeviceTest, AimsFollowsAPathAndKeepsBesideAnother)
 
 TEST_F(TrackDeviceTest, NoiseRunsFromSampleToSampleAndBackToTheFirst)
 {
-    for (CeNoiseTrack* track : { m_movie.AddTrack<CeNoiseTrack>(CE_TRACK_POSITION_NOISE, &m_pObject->m_position),
-                                 m_movie.AddTrack<CeNoiseTrack>(CE_TRACK_ROTATION_NOISE, &m_pObject->m_rotation) })
+    for (CeNoiseTrack* track :
+         { m_movie.AddTrack<CeNoiseTrack>(CE_TRACK_POSITION_NOISE, &m_pObject->m_position),
+           m_movie.AddTrack<CeNoiseTrack>(CE_TRACK_ROTATION_NOISE, &m_pObject->m_rotation) })
     {
         const bool turns = track->m_kind == CE_TRACK_ROTATION_NOISE;
         track->m_seed = 1;
@@ -306,7 +317,8 @@ TEST_F(TrackDeviceTest, NoiseRunsFromSampleToSampleAndBackToTheFirst)
     Load();
     const Vec3 first = { 28, 28, 4 };  // 11937 - 6917 in fives of bits
     const Vec3 second = { 31, 27, 7 }; // 4 * 11937 - 6917
-    for (const auto& [time, expected] : { std::pair(0.0f, first), { 0.5f, (first + second) * 0.5f }, { 1.99999f, first } })
+    for (const auto& [time, expected] :
+         { std::pair(0.0f, first), { 0.5f, (first + second) * 0.5f }, { 1.99999f, first } })
     {
         Evaluate(time);
         ExpectNear(Loaded(m_pObject)->m_position, expected);
@@ -328,7 +340,8 @@ TEST_F(TrackDeviceTest, ACameraAnimationPlacesTheCameraAndTellsOfItsCuts)
     Evaluate(1);
     EXPECT_EQ(Loaded(camera)->m_position.x, 0);
     GetHooks().m_hasCameras = true;
-    for (const auto& [timing, x] : { std::pair(CE_TIMING_CLAMP, 30), { CE_TIMING_LOOP, 15 }, { CE_TIMING_SCALE, 22 } })
+    for (const auto& [timing, x] :
+         { std::pair(CE_TIMING_CLAMP, 30), { CE_TIMING_LOOP, 15 }, { CE_TIMING_SCALE, 22 } })
     {
         Loaded(track)->m_timing = timing;
         Evaluate(1.5f);
@@ -427,8 +440,9 @@ TEST_F(TrackDeviceTest, TheEndOfAMovieIsToldOnce)
     GetHooks().m_pfnCancelQtes = [](const CeMovie*) { s_notes += "cancel "; };
     GetHooks().m_pfnMovieEnd = [](CePlayingMovie*) { s_notes += "camera"; };
     Load();
-    for (const std::function<void()>& end : std::initializer_list<std::function<void()>>{
-             [] { StopMovie(FindMovie("Movie")); }, [&] { Wait(2100); }, Reset })
+    for (const std::function<void()>& end :
+         std::initializer_list<std::function<void()>>{ [] { StopMovie(FindMovie("Movie")); },
+                                                       [&] { Wait(2100); }, Reset })
     {
         Play(m_movie)->m_pCameraContext = reinterpret_cast<CameraContext*>(this);
         end();

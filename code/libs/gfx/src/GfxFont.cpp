@@ -261,8 +261,10 @@ void GfxFont::Print(const char* text, std::size_t length)
 void GfxFont::AddQuad(GfxTexture* texture, const GfxRect& place, const GfxRect& part, std::uint32_t colour)
 {
     GfxFontState& state = GetWritten();
-    const bool startsBatch = state.m_batchCount == 0 || state.m_batches[state.m_batchCount - 1].m_pTexture != texture;
-    if (!state.m_pVertices || state.m_vertexCount == MaxVertices || (startsBatch && state.m_batchCount == MaxBatches))
+    const bool startsBatch =
+        state.m_batchCount == 0 || state.m_batches[state.m_batchCount - 1].m_pTexture != texture;
+    if (!state.m_pVertices || state.m_vertexCount == MaxVertices ||
+        (startsBatch && state.m_batchCount == MaxBatches))
         return;
     if (startsBatch)
         state.m_batches[state.m_batchCount++] = { texture, 0 };
@@ -330,7 +332,8 @@ void GfxFont::Flush()
         s_batchEntry = s_textureEntry;
         s_batchEntry.m_pTexture = batch.m_pTexture;
         Gfx::SetTexture(s_batchEntry.m_param, &s_batchEntry);
-        Gfx::DrawIndexedPrimitive(GFX_PRIM_TRIANGLELIST, 0, firstIndex, batch.m_indexCount, state.m_vertexCount);
+        Gfx::DrawIndexedPrimitive(GFX_PRIM_TRIANGLELIST, 0, firstIndex, batch.m_indexCount,
+                                  state.m_vertexCount);
         firstIndex += batch.m_indexCount;
     }
     Gfx::SetTexture(s_textureEntry.m_param, &s_textureEntry);

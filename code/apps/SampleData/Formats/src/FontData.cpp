@@ -38,7 +38,9 @@ public:
 
     Picture GetPage(std::size_t page) const
     {
-        return Picture(m_size, m_size, [&](int x, int y) { return std::uint32_t(m_pages[page][y * m_size + x]) << 24 | 0xFFFFFF; });
+        return Picture(m_size, m_size,
+                       [&](int x, int y)
+                       { return std::uint32_t(m_pages[page][y * m_size + x]) << 24 | 0xFFFFFF; });
     }
 
 private:
@@ -55,7 +57,8 @@ private:
     int m_rowEnd = GlyphGap;
 };
 
-void FillPage(PackWriter& pack, DataBlock& data, BmpFontPage& page, const std::string& name, const Picture& picture)
+void FillPage(PackWriter& pack, DataBlock& data, BmpFontPage& page, const std::string& name,
+              const Picture& picture)
 {
     AddScreenTexture(pack, name, picture);
     page.m_width = picture.GetWidth();
@@ -74,7 +77,9 @@ Picture PutOnPage(const Picture& picture)
     const int width = picture.GetWidth();
     const int height = picture.GetHeight();
     return Picture(std::bit_ceil(width + 2u), std::bit_ceil(height + 1u),
-                   [&](int x, int y) { return x >= 1 && x <= width && y < height ? picture.GetTexels()[y * width + x - 1] : 0; });
+                   [&](int x, int y) {
+                       return x >= 1 && x <= width && y < height ? picture.GetTexels()[y * width + x - 1] : 0;
+                   });
 }
 
 Place<wchar_t> AddWideText(DataBlock& data, const std::wstring& text)
@@ -88,7 +93,7 @@ std::string GetFontName(const std::string& family, int size)
     return GameDB::GetPrefix(RESTYPE_BMPFONT) + GetResourceName(family, size);
 }
 
-void AddFont(PackWriter& pack, const std::string& family, const FontData& font)
+DataBlock& AddFont(PackWriter& pack, const std::string& family, const FontData& font)
 {
     GlyphPacker packer(font.m_pageSize);
     std::vector<BmpFontGlyph> glyphs;
@@ -97,13 +102,15 @@ void AddFont(PackWriter& pack, const std::string& family, const FontData& font)
     {
         const auto [x, y] = packer.Add(glyph);
         glyphs.push_back({ code, std::int16_t(x - glyph.m_left), nullptr, std::int16_t(y + glyph.m_top),
-                           std::int16_t(glyph.m_advance), std::int8_t(glyph.m_width), std::int8_t(glyph.m_height),
-                           std::int8_t(glyph.m_left), std::int8_t(glyph.m_top) });
+                           std::int16_t(glyph.m_advance), std::int8_t(glyph.m_width),
+                           std::int8_t(glyph.m_height), std::int8_t(glyph.m_left),
+                           std::int8_t(glyph.m_top) });
         pagesOfGlyphs.push_back(packer.GetPageCount() - 1);
     }
     std::vector<BmpFontKerning> pairs;
     for (const auto& [pair, amount] : font.m_kerning)
-        pairs.push_back({ std::int32_t(std::uint32_t(pair.first) << 16 | pair.second), std::int16_t(amount), 0 });
+        pairs.push_back(
+            { std::int32_t(std::uint32_t(pair.first) << 16 | pair.second), std::int16_t(amount), 0 });
     std::ranges::sort(pairs, {}, &BmpFontKerning::m_pair);
 
     const std::string name = GetResourceName(family, font.m_size);
@@ -128,11 +135,13 @@ void AddFont(PackWriter& pack, const std::string& family, const FontData& font)
         data.Point(data[firstGlyph + i].m_pPage, firstPage + pagesOfGlyphs[i]);
     for (std::size_t i = 0; i < packer.GetPageCount(); ++i)
         FillPage(pack, data, data[firstPage + i], name + "/" + std::to_string(i), packer.GetPage(i));
+    return data;
 }
 
-void AddButtonImages(PackWriter& pack, const std::string& name, std::vector<ButtonImageData> images)
+DataBlock& AddButtonImages(PackWriter& pack, const std::string& name, std::vector<ButtonImageData> images)
 {
-    std::ranges::sort(images, {}, [](const ButtonImageData& image) { return std::pair(image.m_code, image.m_fontSize); });
+    std::ranges::sort(images, {},
+                      [](const ButtonImageData& image) { return std::pair(image.m_code, image.m_fontSize); });
     DataBlock& data = pack.Add(RESTYPE_PLATIMGBUT, name);
     Place<BmpButtonImageSet> set = data.Add<BmpButtonImageSet>();
     Place<BmpButtonImage> previous;
@@ -155,14 +164,16 @@ void AddButtonImages(PackWriter& pack, const std::string& name, std::vector<Butt
         data[place].m_height = image.m_picture.GetHeight();
         FillPage(pack, data, data[place].m_page, name + "/" + std::to_string(i), PutOnPage(image.m_picture));
     }
+    return data;
 }
 
-void AddStringTable(PackWriter& pack, const std::string& name, const std::vector<StringData>& strings)
+DataBlock& AddStringTable(PackWriter& pack, const std::string& name, const std::vector<StringData>& strings)
 {
     std::map<std::int32_t, const StringData*> sorted;
     for (const StringData& string : strings)
         if (const auto [other, isNew] = sorted.try_emplace(NameHash(string.m_id.c_str()), &string); !isNew)
-            throw std::invalid_argument("The string ids " + other->second->m_id + " and " + string.m_id + " are the same");
+            throw std::invalid_argument("The string ids " + other->second->m_id + " and " + string.m_id +
+                                        " are the same");
 
     DataBlock& data = pack.Add(RESTYPE_HAL9000, name);
     const Place<BmpStringTable> table = data.Add<BmpStringTable>();
@@ -172,10 +183,12 @@ void AddStringTable(PackWriter& pack, const std::string& name, const std::vector
     for (const auto& [id, string] : sorted)
     {
         const Place<wchar_t> text = AddWideText(data, string->m_text);
-        const Place<wchar_t> padText = string->m_padText.empty() ? text : AddWideText(data, string->m_padText);
+        const Place<wchar_t> padText =
+            string->m_padText.empty() ? text : AddWideText(data, string->m_padText);
         data[entry].m_id = id;
         data.Point(data[entry].m_pKeyboardText, text);
         data.Point(data[entry].m_pPadText, padText);
         entry = entry + 1;
     }
+    return data;
 }

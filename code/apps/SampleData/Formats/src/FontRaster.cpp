@@ -12,8 +12,8 @@ public:
     SelectedFont(const std::string& face, int size, bool bold)
         : m_context(CreateCompatibleDC(nullptr)),
           m_font(CreateFontA(-size, 0, 0, 0, bold ? FW_BOLD : FW_NORMAL, FALSE, FALSE, FALSE, DEFAULT_CHARSET,
-                             OUT_TT_ONLY_PRECIS, CLIP_DEFAULT_PRECIS, ANTIALIASED_QUALITY, VARIABLE_PITCH | FF_ROMAN,
-                             face.c_str()))
+                             OUT_TT_ONLY_PRECIS, CLIP_DEFAULT_PRECIS, ANTIALIASED_QUALITY,
+                             VARIABLE_PITCH | FF_ROMAN, face.c_str()))
     {
         SelectObject(m_context, m_font);
     }
@@ -40,15 +40,17 @@ std::optional<GlyphData> RasteriseGlyph(HDC font, wchar_t code)
     WORD index;
     GLYPHMETRICS metrics;
     const DWORD size = GetGlyphOutlineW(font, code, Format, &metrics, 0, nullptr, &Unchanged);
-    if (size == GDI_ERROR || GetGlyphIndicesW(font, &code, 1, &index, GGI_MARK_NONEXISTING_GLYPHS) != 1 || index == 0xFFFF)
+    if (size == GDI_ERROR || GetGlyphIndicesW(font, &code, 1, &index, GGI_MARK_NONEXISTING_GLYPHS) != 1 ||
+        index == 0xFFFF)
         return std::nullopt;
     if (size == 0)
         return GlyphData{ metrics.gmCellIncX };
 
     std::vector<std::uint8_t> rows(size);
     GetGlyphOutlineW(font, code, Format, &metrics, size, rows.data(), &Unchanged);
-    GlyphData glyph = { metrics.gmCellIncX, static_cast<int>(metrics.gmBlackBoxX), static_cast<int>(metrics.gmBlackBoxY),
-                        static_cast<int>(metrics.gmptGlyphOrigin.x), static_cast<int>(metrics.gmptGlyphOrigin.y) };
+    GlyphData glyph = { metrics.gmCellIncX, static_cast<int>(metrics.gmBlackBoxX),
+                        static_cast<int>(metrics.gmBlackBoxY), static_cast<int>(metrics.gmptGlyphOrigin.x),
+                        static_cast<int>(metrics.gmptGlyphOrigin.y) };
     const int pitch = (glyph.m_width + 3) & ~3;
     for (int y = 0; y < glyph.m_height; ++y)
         for (int x = 0; x < glyph.m_width; ++x)
@@ -71,7 +73,8 @@ FontData RasteriseFont(const std::string& face, int size, bool bold, const std::
     const SelectedFont font(face, size, bold);
     TEXTMETRICW metrics = {};
     GetTextMetricsW(font, &metrics);
-    FontData data = { size, static_cast<int>(metrics.tmAscent), static_cast<int>(metrics.tmHeight + metrics.tmExternalLeading) };
+    FontData data = { size, static_cast<int>(metrics.tmAscent),
+                      static_cast<int>(metrics.tmHeight + metrics.tmExternalLeading) };
     for (const wchar_t code : characters)
         if (std::optional<GlyphData> glyph = RasteriseGlyph(font, code))
             data.m_glyphs[code] = std::move(*glyph);
@@ -80,7 +83,8 @@ FontData RasteriseFont(const std::string& face, int size, bool bold, const std::
     if (!pairs.empty())
         GetKerningPairsW(font, static_cast<DWORD>(pairs.size()), pairs.data());
     for (const KERNINGPAIR& pair : pairs)
-        if (pair.iKernAmount != 0 && data.m_glyphs.contains(pair.wFirst) && data.m_glyphs.contains(pair.wSecond))
+        if (pair.iKernAmount != 0 && data.m_glyphs.contains(pair.wFirst) &&
+            data.m_glyphs.contains(pair.wSecond))
             data.m_kerning[{ pair.wFirst, pair.wSecond }] = pair.iKernAmount;
     return data;
 }

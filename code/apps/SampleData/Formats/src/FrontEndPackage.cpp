@@ -46,7 +46,8 @@ void FrontEndPackage::PlaceInTree(CeObject* object, CeObject* parent)
 
 CeGameLink* FrontEndPackage::AddGameLink(std::int32_t kind, const std::string& entity, CeObject* parent)
 {
-    CeGameLink* const link = NewNamedObject(m_pHeader->m_pGameLinks, CE_OBJECT_MODEL, entity, nullptr, CeGameLink::MaxDataSize);
+    CeGameLink* const link =
+        NewNamedObject(m_pHeader->m_pGameLinks, CE_OBJECT_MODEL, entity, nullptr, CeGameLink::MaxDataSize);
     link->m_kind = static_cast<CeLinkKind>(kind);
     PlaceInTree(link, parent);
     return link;
@@ -54,7 +55,8 @@ CeGameLink* FrontEndPackage::AddGameLink(std::int32_t kind, const std::string& e
 
 CeNamedObject* FrontEndPackage::AddLocator(const std::string& name, const Vec3& position, CeObject* parent)
 {
-    CeNamedObject* const locator = NewNamedObject(m_pHeader->m_pNamedObjects, CE_OBJECT_LOCATOR, name, nullptr);
+    CeNamedObject* const locator =
+        NewNamedObject(m_pHeader->m_pNamedObjects, CE_OBJECT_LOCATOR, name, nullptr);
     locator->m_position = position;
     PlaceInTree(locator, parent);
     return locator;
@@ -81,7 +83,7 @@ const CeCurve* FrontEndPackage::AddCurve(const std::vector<CurvePoint>& points)
     std::ranges::transform(points, keys, [](CurvePoint point) { return CurveKey{ point.x, point.y, 0 }; });
     CeCurve* const curve = New<CeCurve>();
     curve->m_keyCount = static_cast<std::int32_t>(points.size());
-    Math_BuildCurve(keys, curve->m_keyCount);
+    Math_BuildCurve(keys, curve->m_keyCount, std::vector<float>(points.size()).data());
     Point(curve->m_pKeys, keys);
     Append(m_pHeader->m_pCurves, curve);
     return curve;
@@ -172,7 +174,8 @@ DataBlock& FrontEndPackage::Write(PackWriter& pack, const std::string& name)
 
     for (const auto& [field, distance] : m_distances)
         if (distance.m_pTarget)
-            data[Place<std::uint32_t>{ GetOffset(field) }] = GetOffset(distance.m_pTarget) - GetOffset(distance.m_pFrom);
+            data[Place<std::uint32_t>{ GetOffset(field) }] =
+                GetOffset(distance.m_pTarget) - GetOffset(distance.m_pFrom);
     // In the order of the data, so that the same package is always the same file.
     std::map<std::uint32_t, std::string> references;
     for (const auto& [field, fullName] : m_references)

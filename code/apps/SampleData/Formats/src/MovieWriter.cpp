@@ -65,7 +65,8 @@ TrackKey* MovieWriter::AddHappening(CeTrack* track)
 
 MovieWriter& MovieWriter::Fire(const std::string& event, const std::string& data, const std::string& extra)
 {
-    const auto getName = [this](const std::string& text) { return text.empty() ? -1 : m_pPackage->GetName(text); };
+    const auto getName = [this](const std::string& text)
+    { return text.empty() ? -1 : m_pPackage->GetName(text); };
     CeEventKey* const key = AddHappening<CeEventKey>(AddTrack<CeTargetTrack>(CE_TRACK_GAME_EVENT, m_pScreen));
     key->m_event = getName(event);
     key->m_data = getName(data);
@@ -104,7 +105,8 @@ MovieWriter& MovieWriter::AllowInput(bool allow)
 
 MovieWriter& MovieWriter::LoadRenderParameters(const std::string& fullName)
 {
-    AddHappening<CeWordKey>(AddTrack<CeTrack>(CE_TRACK_RENDER_PARAMS))->m_value = m_pPackage->GetName(fullName);
+    AddHappening<CeWordKey>(AddTrack<CeTrack>(CE_TRACK_RENDER_PARAMS))->m_value =
+        m_pPackage->GetName(fullName);
     return *this;
 }
 
@@ -162,7 +164,8 @@ MovieWriter& MovieWriter::AnimateColour(std::uint32_t* field, std::initializer_l
 
 MovieWriter& MovieWriter::Switch(std::uint32_t* field, std::initializer_list<Key<std::int32_t>> keys)
 {
-    return AddKeys<CeWordKey>(AddTrack<CeStepTrack>(CE_TRACK_STEP, reinterpret_cast<std::int32_t*>(field)), keys);
+    return AddKeys<CeWordKey>(AddTrack<CeStepTrack>(CE_TRACK_STEP, reinterpret_cast<std::int32_t*>(field)),
+                              keys);
 }
 
 MovieWriter& MovieWriter::HoldColour(std::uint32_t* field)
@@ -190,7 +193,8 @@ MovieWriter& MovieWriter::Copy(DrivenField source, DrivenField destination)
     return *this;
 }
 
-MovieWriter& MovieWriter::Map(DrivenField source, ValueRange input, DrivenField destination, ValueRange output)
+MovieWriter& MovieWriter::Map(DrivenField source, ValueRange input, DrivenField destination,
+                              ValueRange output)
 {
     CeRangeKey* const key = AddKey<CeRangeKey>(AddDrivenTrack(source, destination), 0);
     key->m_inputMin = input.m_from;

@@ -105,7 +105,8 @@ Image MakeImage(const std::vector<Picture>& faces, std::uint32_t maxLevels = 32)
         const auto append = [&]
         { image.m_texels.insert(image.m_texels.end(), level.GetTexels().begin(), level.GetTexels().end()); };
         append();
-        for (; (level.GetWidth() > 1 || level.GetHeight() > 1) && image.m_header.m_mipCount < maxLevels; ++image.m_header.m_mipCount)
+        for (; (level.GetWidth() > 1 || level.GetHeight() > 1) && image.m_header.m_mipCount < maxLevels;
+             ++image.m_header.m_mipCount)
         {
             level = level.GetHalf();
             append();

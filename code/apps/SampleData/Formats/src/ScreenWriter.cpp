@@ -119,7 +119,8 @@ MovieWriter ObjectWriter::GetShowMovie() const
 
 CeNavLink* ObjectWriter::GetLink(Ptr32<CeNavLink>& list, CeInputCode code) const
 {
-    const bool isStick = code >= CE_INPUT_LEFT_STICK && code <= CE_INPUT_RIGHT_STICK_STAY; // one for each angle
+    const bool isStick =
+        code >= CE_INPUT_LEFT_STICK && code <= CE_INPUT_RIGHT_STICK_STAY; // one for each angle
     for (CeNavLink* link = m_pPackage->GetTarget(list); link; link = m_pPackage->GetTarget(link->m_pNext))
         if (link->m_code == code && !isStick)
             return link;
@@ -177,7 +178,8 @@ ButtonWriter& ButtonWriter::Highlight(const ObjectWriter& object, std::uint32_t 
 
 ButtonWriter& ButtonWriter::EnabledIf(const std::string& boolVariable, bool value)
 {
-    GetShowMovie().Map(GetVariable(boolVariable, CE_VAR_BOOL), { 0, 1 }, { &Get()->m_focusable, CE_VALUE_BOOL },
+    GetShowMovie().Map(GetVariable(boolVariable, CE_VAR_BOOL), { 0, 1 },
+                       { &Get()->m_focusable, CE_VALUE_BOOL },
                        value ? ValueRange{ 0, 1 } : ValueRange{ 1, 0 });
     return *this;
 }
@@ -225,8 +227,9 @@ ScreenWriter::ScreenWriter(FrontEndPackage& package, const std::string& name)
     auto* camera = static_cast<CeCamera*>(package.GetTarget(header->m_pCameras));
     if (!camera)
     {
-        camera = static_cast<CeCamera*>(package.NewNamedObject(header->m_pCameras, CE_OBJECT_GROUP, "Camera", nullptr,
-                                                               sizeof(CeCamera) - sizeof(CeNamedObject)));
+        camera =
+            static_cast<CeCamera*>(package.NewNamedObject(header->m_pCameras, CE_OBJECT_GROUP, "Camera",
+                                                          nullptr, sizeof(CeCamera) - sizeof(CeNamedObject)));
         camera->m_position.z = -FullSize.x / 2;
         camera->m_near = 0.1f;
         camera->m_far = 100;
@@ -254,7 +257,8 @@ ScreenWriter& ScreenWriter::FadeIn(float seconds)
     return *this;
 }
 
-void ScreenWriter::Chain(std::span<const ButtonWriter> buttons, CeInputCode back, CeInputCode forward, bool ring)
+void ScreenWriter::Chain(std::span<const ButtonWriter> buttons, CeInputCode back, CeInputCode forward,
+                         bool ring)
 {
     for (std::size_t i = ring ? 0 : 1; i < buttons.size(); ++i)
     {
@@ -327,8 +331,8 @@ MovieWriter ScreenWriter::Movie(const std::string& name)
 
 CeGameLink* ScreenWriter::AddGameLink(std::int32_t kind, const std::string& entity)
 {
-    CeGameLink* const link =
-        m_pPackage->NewNamedObject(m_pScreen->m_pGameLinks, CE_OBJECT_MODEL, entity, m_pScreen, CeGameLink::MaxDataSize);
+    CeGameLink* const link = m_pPackage->NewNamedObject(m_pScreen->m_pGameLinks, CE_OBJECT_MODEL, entity,
+                                                        m_pScreen, CeGameLink::MaxDataSize);
     link->m_kind = static_cast<CeLinkKind>(kind);
     return link;
 }
@@ -340,7 +344,8 @@ CeInstance* ScreenWriter::AddInstance(ScreenPoint place, std::span<const ObjectW
     for (const ObjectWriter& choice : choices)
         m_pPackage->Point(set->begin()[set->m_count++], choice.Get());
 
-    CeInstance* const instance = m_pPackage->NewNamedObject(m_pScreen->m_pInstances, CE_OBJECT_INSTANCE, "", m_pScreen);
+    CeInstance* const instance =
+        m_pPackage->NewNamedObject(m_pScreen->m_pInstances, CE_OBJECT_INSTANCE, "", m_pScreen);
     instance->m_position = { place.x, place.y, 0 };
     instance->m_drawOrder = CountObjects(*m_pPackage, m_pScreen);
     instance->m_colour = ScreenColour(0xFFFFFF);

@@ -60,7 +60,8 @@ void GetFamily(std::string_view name, std::span<char> out)
     std::string_view tail = name.substr(head.size());
     tail.remove_prefix(std::min(tail.find_first_not_of("0123456789"), tail.size()));
     tail.remove_prefix(tail.starts_with('_') ? 1 : 0);
-    snprintf(out.data(), out.size(), "%.*s%.*s", int(head.size()), head.data(), int(tail.size()), tail.data());
+    snprintf(out.data(), out.size(), "%.*s%.*s", int(head.size()), head.data(), int(tail.size()),
+             tail.data());
 }
 
 template<class GetCost>
@@ -106,7 +107,9 @@ const BmpFontGlyph* MakeButtonGlyph(const BmpFont& font, wchar_t code, BmpButton
     const auto width = static_cast<std::int8_t>(image.m_width);
     const auto height = static_cast<std::int8_t>(image.m_height);
     const auto top = static_cast<std::int8_t>(-((twiceMiddle - height) >> 1));
-    s_buttonGlyph = { code, 0, &image.m_page, top, static_cast<std::int16_t>(width + 2), width, height, 1, top };
+    s_buttonGlyph = {
+        code, 0, &image.m_page, top, static_cast<std::int16_t>(width + 2), width, height, 1, top
+    };
     return &s_buttonGlyph;
 }
 }
@@ -135,7 +138,8 @@ const BmpFont* BmpFontMgr::FindFont(float scale, const char* fullName, float siz
         GetFamily(fullName, family);
 
     const float wanted = scale * size;
-    const auto isOfFamily = [&](const BmpFont& font) { return _strnicmp(font.m_name, family, strlen(family)) == 0; };
+    const auto isOfFamily = [&](const BmpFont& font)
+    { return _strnicmp(font.m_name, family, strlen(family)) == 0; };
     const auto getSurplus = [&](const BmpFont& font)
     { return isOfFamily(font) && font.m_size >= wanted ? font.m_size - wanted : MaxFontCost; };
     const auto getDistance = [&](const BmpFont& font)

@@ -121,8 +121,8 @@ void LayoutSingleLine(TextStyle* style, std::wstring_view text, TextPageBounds* 
 
 void LayoutWrapped(TextStyle* style, std::wstring_view text, TextPageBounds* pages)
 {
-    const std::span<const TextLine> lines =
-        BmpFontMgr::WrapLines(*style->m_pFont, text, static_cast<int>(style->m_width), style->m_letterSpacing, pages);
+    const std::span<const TextLine> lines = BmpFontMgr::WrapLines(
+        *style->m_pFont, text, static_cast<int>(style->m_width), style->m_letterSpacing, pages);
     style->m_pPage = pages->m_pLowest;
     const float step = style->m_pFont->m_lineHeight + style->m_lineSpacing;
     float y = PlaceVertically(style, lines.size() * step);
@@ -141,8 +141,8 @@ std::wstring_view ChooseText(const CeText& object)
     if (const auto lookUp = g_frontEnd.m_hooks.m_pfnTextLookup)
         if (const wchar_t* const text = lookUp(nullptr, value.m_stringId))
             return text;
-    const char* const text =
-        value.m_pText ? static_cast<const char*>(value.m_pText.Get()) : object.GetNames().GetText(value.m_word);
+    const char* const text = value.m_pText ? static_cast<const char*>(value.m_pText.Get())
+                                           : object.GetNames().GetText(value.m_word);
     return { s_widened, WidenStrN(std::size(s_widened), s_widened, text ? text : "") };
 }
 }
@@ -172,7 +172,8 @@ std::span<const TextLine> BmpFontMgr::WrapLines(const BmpFont& font, std::wstrin
     return { s_lines, count };
 }
 
-const BmpFontPage* BmpFontMgr::LayoutText(TextStyle* style, std::wstring_view text, const BmpFontPage* threshold)
+const BmpFontPage* BmpFontMgr::LayoutText(TextStyle* style, std::wstring_view text,
+                                          const BmpFontPage* threshold)
 {
     if (text.find(L'[') != text.npos)
         text = ExpandTokens(text);
@@ -227,7 +228,8 @@ void BmpFontMgr::EmitGlyphsToFontRing(std::wstring_view line, float x, float y, 
                              return { across[0] / wide, down[0] / high, (across[1] - across[0]) / wide,
                                       (down[1] - down[0]) / high };
                          };
-                         GfxFont::AddQuad(style.m_pPage->m_pTexture, getRect(quad.m_x, quad.m_y, xScale, yScale),
+                         GfxFont::AddQuad(style.m_pPage->m_pTexture,
+                                          getRect(quad.m_x, quad.m_y, xScale, yScale),
                                           getRect(quad.m_u, quad.m_v, 1, 1), quad.m_colour);
                      });
 }

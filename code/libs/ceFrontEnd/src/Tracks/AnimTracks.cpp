@@ -87,12 +87,14 @@ void TrackAnimClip(CeAnimClipTrack& track, const TrackEvalState& state)
     const float phase = GetPhase(track, state.m_time, length);
     const float oldPhase = GetPhase(track, state.m_oldTime, length);
     if (track.m_timing == CE_TIMING_LOOP)
-        CeFrontEndMgr::PostAnimStackClip(model, track.m_pAnim, weight, phase,
-                                         std::max(phase + GetPhase(track, state.m_newTime, length) - oldPhase, 0.0f),
-                                         true, track.m_rootMotionFlags);
+        CeFrontEndMgr::PostAnimStackClip(
+            model, track.m_pAnim, weight, phase,
+            std::max(phase + GetPhase(track, state.m_newTime, length) - oldPhase, 0.0f), true,
+            track.m_rootMotionFlags);
     else
         CeFrontEndMgr::PostAnimStackClip(model, track.m_pAnim, weight, std::min(phase, LastPhase),
-                                         std::clamp(oldPhase, 0.0f, LastPhase), false, track.m_rootMotionFlags);
+                                         std::clamp(oldPhase, 0.0f, LastPhase), false,
+                                         track.m_rootMotionFlags);
 }
 
 void TrackAnimPhase(CeAnimPhaseTrack& track, const TrackEvalState& state)
@@ -105,7 +107,8 @@ void TrackAnimPhase(CeAnimPhaseTrack& track, const TrackEvalState& state)
     const float length = GetLength(anim->m_frameCount - 1, static_cast<float>(anim->m_framesPerSecond));
     const float phase = ApplyCurve(track, track.m_timeCurve, (state.m_newTime - track.m_start) / length);
     CeFrontEndMgr::PostAnimStackPhase(model, anim, weight,
-                                      track.m_loops ? GetFraction(phase) : std::clamp(phase, 0.0f, 1.0f), track.m_loops);
+                                      track.m_loops ? GetFraction(phase) : std::clamp(phase, 0.0f, 1.0f),
+                                      track.m_loops);
 }
 
 void TrackCameraAnim(CeCameraAnimTrack& track, const TrackEvalState& state)
@@ -158,8 +161,9 @@ void TrackBoneAttach(CeBoneAttachTrack& track, const TrackEvalState& state)
     if (!model || !attached)
         return;
     const CeTransform offset = KeySpan<CePoseKey>(track, state).GetPose();
-    CeFrontEndMgr::PostBindToBone({ offset.m_rotation, offset.m_position, GetTrackWeight(track, track.m_weight, state),
-                                    model, attached, &track, state.m_pMovie->m_pNames->GetText(track.m_boneName) });
+    CeFrontEndMgr::PostBindToBone({ offset.m_rotation, offset.m_position,
+                                    GetTrackWeight(track, track.m_weight, state), model, attached, &track,
+                                    state.m_pMovie->m_pNames->GetText(track.m_boneName) });
 }
 
 void TrackLookAtBone(CeLookAtTrack& track, const TrackEvalState& state)
@@ -175,7 +179,8 @@ void TrackLookAtBone(CeLookAtTrack& track, const TrackEvalState& state)
     };
     const KeySpan<CeLookAtKey> keys(track, state);
     const CeTransform pose = keys.GetPose();
-    const Vec3 point = pose.m_position + Blend(getOrigin(keys.m_pFrom), getOrigin(keys.m_pTo), keys.m_fraction);
+    const Vec3 point =
+        pose.m_position + Blend(getOrigin(keys.m_pFrom), getOrigin(keys.m_pTo), keys.m_fraction);
     CeFrontEndMgr::PostLookAt(
         { pose.m_rotation, { point.x, point.y, -point.z }, weight, model, &track, state.m_pMovie->m_pNames });
 }

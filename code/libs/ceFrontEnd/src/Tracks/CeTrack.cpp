@@ -172,11 +172,14 @@ int CeTrack::CollectCrossedKeys(const TrackEvalState& state, const CeTrackKey* (
     return count;
 }
 
-void CeMovie::StepTracks(float time, float newTime, float oldTime, float weightFactor, const TrackEvalState& outer)
+void CeMovie::StepTracks(float time, float newTime, float oldTime, float weightFactor,
+                         const TrackEvalState& outer)
 {
-    const TrackEvalState step = {
-        .m_time = time, .m_newTime = newTime, .m_oldTime = oldTime, .m_weight = outer.m_weight * weightFactor, .m_pMovie = this
-    };
+    const TrackEvalState step = { .m_time = time,
+                                  .m_newTime = newTime,
+                                  .m_oldTime = oldTime,
+                                  .m_weight = outer.m_weight * weightFactor,
+                                  .m_pMovie = this };
     for (CeTrack& track : CeList(m_pTracks))
     {
         const float begin = track.m_start + track.m_leadIn;

@@ -13,7 +13,8 @@ public:
     {
         const CeTrackKey* keys[CeTrack::MaxCrossedKeys];
         m_count = track.CollectCrossedKeys(state, keys);
-        std::transform(keys, keys + m_count, m_keys, [](const CeTrackKey* key) { return static_cast<const Key*>(key); });
+        std::transform(keys, keys + m_count, m_keys,
+                       [](const CeTrackKey* key) { return static_cast<const Key*>(key); });
     }
 
     const Key* const* begin() const { return m_keys; }
@@ -91,7 +92,8 @@ void TrackMovieControl(CeMovieControlTrack& track, const TrackEvalState& state)
     {
         CePlayingMovie* const playing =
             CeFrontEndMgr::FindPlayingMovie(track.m_pMovie ? track.m_pMovie.Get() : state.m_pMovie);
-        if (!playing || playing->HasEnded() || key->m_action < Key::PAUSE_HERE || key->m_action > Key::JUMP_TO)
+        if (!playing || playing->HasEnded() || key->m_action < Key::PAUSE_HERE ||
+            key->m_action > Key::JUMP_TO)
             continue;
         playing->m_time = key->m_action == Key::PAUSE_HERE ? key->m_time : key->m_movieTime;
         if (key->m_action != Key::JUMP_TO)
@@ -111,7 +113,8 @@ void TrackSubMovie(CeSubMovieTrack& track, const TrackEvalState& state)
     {
         const float time = movieTime - track.m_start;
         const CeCurve* const curve = track.m_timeCurve.From(&track);
-        return curve ? std::clamp(curve->Evaluate(time / state.m_duration), 0.0f, 1.0f) * state.m_duration : time;
+        return curve ? std::clamp(curve->Evaluate(time / state.m_duration), 0.0f, 1.0f) * state.m_duration
+                     : time;
     };
     const auto getNestedTime = [&](float time)
     {

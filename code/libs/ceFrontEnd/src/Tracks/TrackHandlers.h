@@ -40,7 +40,8 @@ struct KeySpan
 
     CeTransform GetPose() const
     {
-        return m_pFrom ? CeTransform{ Get(&Key::m_rotation), Get(&Key::m_position) } : CeTransform{ QuatIdentity, {} };
+        return m_pFrom ? CeTransform{ Get(&Key::m_rotation), Get(&Key::m_position) }
+                       : CeTransform{ QuatIdentity, {} };
     }
 };
 

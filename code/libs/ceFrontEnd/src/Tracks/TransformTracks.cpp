@@ -33,9 +33,11 @@ PathPoint GetPathPoint(const CeSpline& path, float progress)
     float from = 0;
     for (; segment < last && segment->m_endParameter <= parameter; ++segment)
         from = segment->m_endParameter;
-    const float u = segment->m_endParameter > from ? (parameter - from) / (segment->m_endParameter - from) : 0;
+    const float u =
+        segment->m_endParameter > from ? (parameter - from) / (segment->m_endParameter - from) : 0;
 
-    const CubicCurve curve = { segment->m_start, segment->m_control1, segment->m_control2, segment[1].m_start };
+    const CubicCurve curve = { segment->m_start, segment->m_control1, segment->m_control2,
+                               segment[1].m_start };
     const Vec3 tangent = curve.GetDerivative(u); // none at an end that is its own control point
     return { curve.GetPoint(u), tangent.IsZero() ? curve.m_end - curve.m_start : tangent,
              Blend(segment->m_startRoll, segment->m_endRoll, u) * DegreesToRadians };
@@ -49,7 +51,8 @@ Vec3 GetNoiseSample(std::uint32_t index)
 }
 
 // The last period leads back to the first sample, so that a loop shows no jump.
-std::optional<Vec3> GetNoise(const CeNoiseTrack& track, const KeySpan<CeNoiseKey>& keys, const TrackEvalState& state)
+std::optional<Vec3> GetNoise(const CeNoiseTrack& track, const KeySpan<CeNoiseKey>& keys,
+                             const TrackEvalState& state)
 {
     const float period = keys ? keys.Get(&CeNoiseKey::m_period) : 0;
     if (period == 0)
@@ -58,7 +61,8 @@ std::optional<Vec3> GetNoise(const CeNoiseTrack& track, const KeySpan<CeNoiseKey
     const auto seed = static_cast<std::uint32_t>(track.m_seed);
     const std::uint32_t index = seed + static_cast<std::int32_t>(periods);
     const std::uint32_t next = state.m_localTime > state.m_duration - period ? seed : index + 1;
-    const Vec3 noise = Blend(GetNoiseSample(index), GetNoiseSample(next), state.m_localTime / period - periods);
+    const Vec3 noise =
+        Blend(GetNoiseSample(index), GetNoiseSample(next), state.m_localTime / period - periods);
     const Vec3 amplitudes = keys.Get(&CeNoiseKey::m_amplitudes);
     return Vec3{ noise.x * amplitudes.x, noise.y * amplitudes.y, noise.z * amplitudes.z };
 }
@@ -72,11 +76,13 @@ void TrackAimTransform(CeAimTrack& track, const TrackEvalState& state)
         return;
     const CeAimKey& key = *keys.m_pFrom;
     const Vec3 start = key.m_flags & CeAimKey::HasPosition ? key.m_position : target->m_position;
-    CeTransform pose = { keys.Get(&CeAimKey::m_rotation), Blend(start, keys.m_pTo->m_position, keys.m_fraction) };
+    CeTransform pose = { keys.Get(&CeAimKey::m_rotation),
+                         Blend(start, keys.m_pTo->m_position, keys.m_fraction) };
     if (const CeTransform* const aim = key.m_aimObject.From(&key); aim && key.m_flags & CeAimKey::Aims)
     {
         const Vec3 point = ToMatrix(*aim).TransformPoint(key.m_aimOffset);
-        pose = ToTransform(ToMatrix({ pose.m_rotation, {} }) * LookAlong(point - pose.m_position, pose.m_position));
+        pose = ToTransform(ToMatrix({ pose.m_rotation, {} }) *
+                           LookAlong(point - pose.m_position, pose.m_position));
     }
     BlendInto(*target, pose, GetTrackWeight(track, track.m_weight, state));
 }
@@ -87,7 +93,8 @@ void TrackBezierPath(CePathTrack& track, const TrackEvalState& state)
     CeTransform* const target = track.m_target.From(&track);
     if (!path || !target || path->m_segmentCount < 1)
         return;
-    const PathPoint point = GetPathPoint(*path, ApplyCurve(track, track.m_progressCurve, state.m_normalisedTime));
+    const PathPoint point =
+        GetPathPoint(*path, ApplyCurve(track, track.m_progressCurve, state.m_normalisedTime));
     const float weight = GetTrackWeight(track, track.m_weight, state);
     if (!track.m_orients)
         return BlendInto(target->m_position, point.m_position, weight);

@@ -29,7 +29,8 @@ std::uint32_t MixColours(std::uint32_t a, std::uint32_t b, Mix mix)
 {
     std::uint32_t result = 0;
     for (int shift = 0; shift < 32; shift += 8)
-        result |= std::uint32_t(std::clamp(mix(shift, int(a >> shift & 255), int(b >> shift & 255)), 0, 255)) << shift;
+        result |= std::uint32_t(std::clamp(mix(shift, int(a >> shift & 255), int(b >> shift & 255)), 0, 255))
+                  << shift;
     return result;
 }
 
@@ -42,13 +43,15 @@ std::uint32_t BlendColours(std::uint32_t from, std::uint32_t to, float fraction)
 void WriteColour(std::uint32_t& target, std::uint32_t colour, std::uint32_t flags, float weight)
 {
     if (flags & CE_MODULATE)
-        colour = MixColours(target, colour, [](int shift, int a, int b) { return a * b >> (shift == 24 ? 8 : 7); });
+        colour = MixColours(target, colour,
+                            [](int shift, int a, int b) { return a * b >> (shift == 24 ? 8 : 7); });
     target = BlendColours(target, colour, weight);
 }
 
 std::int32_t BlendInts(std::int64_t from, std::int64_t to, float fraction)
 {
-    return static_cast<std::int32_t>(fraction == 1 ? to : from + static_cast<std::int64_t>((to - from) * fraction));
+    return static_cast<std::int32_t>(
+        fraction == 1 ? to : from + static_cast<std::int64_t>((to - from) * fraction));
 }
 
 template<class Int>
@@ -142,7 +145,8 @@ std::optional<float> ReadNumber(void* source, CeValueType type)
     case CE_VALUE_BOOL:
         return As<std::uint32_t>(source) != 0;
     default:
-        return IsEulerChannel(type) ? std::optional(ReadEuler(As<CeEulerRecord>(source), type)) : std::nullopt;
+        return IsEulerChannel(type) ? std::optional(ReadEuler(As<CeEulerRecord>(source), type))
+                                    : std::nullopt;
     }
 }
 
@@ -183,8 +187,9 @@ void TrackColour(CeValueTrack& track, const TrackEvalState& state)
 {
     void* const target = track.m_target.From(&track);
     if (const KeySpan<CeColourKey> keys(track, state); keys && target)
-        WriteColour(As<std::uint32_t>(target), BlendColours(keys.m_pFrom->m_value, keys.m_pTo->m_value, keys.m_fraction),
-                    track.m_flags, GetWeight(track, state));
+        WriteColour(As<std::uint32_t>(target),
+                    BlendColours(keys.m_pFrom->m_value, keys.m_pTo->m_value, keys.m_fraction), track.m_flags,
+                    GetWeight(track, state));
 }
 
 void TrackVec3(CeValueTrack& track, const TrackEvalState& state)
@@ -218,7 +223,8 @@ void TrackInt(CeIntTrack& track, const TrackEvalState& state)
     if (!keys || !target)
         return;
     const auto write = track.m_isByte == 1 ? WriteInt<std::uint8_t> : WriteInt<std::int32_t>;
-    write(target, BlendInts(keys.m_pFrom->m_value, keys.m_pTo->m_value, keys.m_fraction), GetWeight(track, state));
+    write(target, BlendInts(keys.m_pFrom->m_value, keys.m_pTo->m_value, keys.m_fraction),
+          GetWeight(track, state));
 }
 
 void TrackStep(CeStepTrack& track, const TrackEvalState& state)
