@@ -1,12 +1,15 @@
 #include "Base/MemMgr.h"
 #include "Game/Game.h"
 #include "Game/Language.h"
+#include "GameAudio/Subtitles.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "SampleData/Content/Film.h"
+#include "SampleData/Content/Sounds.h"
 #include "SampleData/Formats/VideoWriter.h"
 #include "VideoPlayer/VideoPlayer.h"
 #include "tests/scene/SceneTest.h"
+#include "tests/support/Recording.h"
 
 #include <filesystem>
 
@@ -147,6 +150,41 @@ TEST_F(VideoScene, CanBeSkippedOnceItWasSeen)
         Step(3);
         EXPECT_EQ(Game::GetState(), GAME_PLAYING);
     }
+}
+
+TEST_F(VideoScene, TheFilmHasItsSoundAndItsSubtitle)
+{
+    Enter();
+    Subtitles::SetEnabled(true);
+    VideoPlayer::Play(FilmName, false, false);
+    Step(15);
+    EXPECT_EQ(CountHeard("Play_CS11"), 1);
+    EXPECT_FALSE(Subtitles::IsShown());
+    Step(25);
+    EXPECT_STREQ(Subtitles::GetText(), GetFilmLines()[0].m_pId);
+    TakePicture("film subtitle");
+
+    VideoPlayer::RequestRestart();
+    Step(10);
+    EXPECT_EQ(CountHeard("Play_CS11"), 2);
+    EXPECT_FALSE(Subtitles::IsShown()) << "its sound has begun again too";
+    EXPECT_TRUE(RunUntil(Subtitles::IsShown, 2));
+    CountFramesToTheEnd();
+    EXPECT_FALSE(Subtitles::IsShown());
+    EXPECT_TRUE(WasHeard("End_Cutscene"));
+}
+
+TEST_F(VideoScene, SkippingEndsSoundAndSubtitle)
+{
+    AK::SoundEngine::StopAll();
+    Subtitles::SetEnabled(true);
+    VideoPlayer::Play(FilmName, false, false);
+    ASSERT_TRUE(RunUntil(Subtitles::IsShown, 2));
+    EXPECT_GT(Listen(0.2f).GetPeak(), 0.02f);
+    VideoPlayer::Stop();
+    EXPECT_EQ(Listen(0.4f).Last(0.1f).GetPeak(), 0);
+    EXPECT_FALSE(Subtitles::IsShown());
+    EXPECT_TRUE(IsInMainMenu());
 }
 
 TEST_F(VideoScene, TheProgramMayEndInTheMiddle)

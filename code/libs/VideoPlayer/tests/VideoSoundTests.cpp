@@ -3,15 +3,14 @@
 #include "VideoPlayer/VideoPlayerAudioTable.h"
 #include "VideoPlayer/src/VideoPacer.h"
 #include "ceFrontEnd/BmpFontMgr.h"
-#include "tests/support/DataTest.h"
-#include "tests/support/TestSupport.h"
+#include "tests/support/AudioTest.h"
 
-class VideoAudioTableTest : public DataTest
+class VideoAudioTableTest : public AudioTest
 {
 protected:
     void SetUp() override
     {
-        DataTest::SetUp();
+        AudioTest::SetUp();
         BmpFontMgr::Init();
         m_header.Init(0, 0, 100);
         m_lookup.Begin(&m_header);
@@ -23,7 +22,7 @@ protected:
         VideoPlayerAudioTable::Shutdown();
         m_header.Free();
         BmpFontMgr::Shutdown();
-        DataTest::TearDown();
+        AudioTest::TearDown();
     }
 
     void AddVideo(int index, const char* name)
@@ -98,6 +97,62 @@ TEST_F(VideoAudioTableTest, MarkersShowSubtitlesUntilTheSoundEnds)
     VideoPlayerAudioTable::OnAudioCallback(0, nullptr, AK_EndOfEvent, &end);
     VideoPlayerAudioTable::OnAudioCallback(0, nullptr, AK_EndOfEvent, &end);
     EXPECT_EQ(s_subtitles, "/ONE//" + tooLong.substr(0, 254) + "/");
+}
+
+TEST_F(VideoAudioTableTest, TheGameWaitsForAllEventsAndThePictureFollowsTheFirst)
+{
+    m_bank.EventSound("Short", "World", Tone(400, 0.2f));
+    m_bank.EventSound("Long", "World", Tone(600, 0.5f));
+    Start();
+    AddVideo(0, "Video");
+    for (int i = 0; const char* event : { "Unknown", "Short", "Long" })
+        AddEvent(0, i++, event, 0);
+    m_lookup.AddFloat(NameKey::MakeIndexed("GameWaitsUntilAudioEnd", 0), 1);
+    VideoPlayerAudioTable::Load(&m_lookup);
+
+    CutsceneAudioEntry* const entry = VideoPlayerAudioTable::Find("Video");
+    for (int showing = 0; showing < 2; ++showing)
+    {
+        VideoPlayerAudioTable::Begin(entry);
+        VideoPlayerAudioTable::PostFrameEvents(entry, 0);
+        EXPECT_NE(entry->m_firstPlayingId, AK_INVALID_PLAYING_ID);
+        Run(0.3f);
+        EXPECT_EQ(entry->m_firstPlayingId, AK_INVALID_PLAYING_ID);
+        EXPECT_TRUE(VideoPlayer::IsWaitingForAudio());
+        Run(0.3f);
+        EXPECT_FALSE(VideoPlayer::IsWaitingForAudio());
+    }
+}
+
+TEST_F(VideoAudioTableTest, ASoundThatRanAheadIsSentBackButNotInAStall)
+{
+    m_bank.EventSound("Score", "World", Tone(400, 3));
+    Start();
+    const CutsceneAudioEntry sound = { .m_events = { { "Score" } }, .m_firstPlayingId = Post("Score") };
+    VideoPacer pacer;
+    pacer.StartFile();
+    pacer.BeginUpdate(0);
+    Run(1);
+
+    const struct
+    {
+        std::uint32_t now;
+        std::uint32_t pictureTime;
+        AkTimeMs soundTime;
+    } updates[] = {
+        { 960, 333, 1000 },     // a stall
+        { 965, 333, 1000 },     // too soon after the last
+        { 1000, 333, 373 },     // late
+        { 1030, 999'999, 373 }, // early, and the sound stands still: no hang
+    };
+    for (const auto& update : updates)
+    {
+        pacer.BeginUpdate(update.now);
+        pacer.SyncToAudio(sound, 10, update.pictureTime);
+        AkTimeMs position = 0;
+        AK::SoundEngine::GetSourcePlayPosition(sound.m_firstPlayingId, &position);
+        EXPECT_NEAR(position, update.soundTime, 35) << update.now;
+    }
 }
 
 TEST(VideoPacer, BendsOrSeeksTheSoundOfALatePicture)
