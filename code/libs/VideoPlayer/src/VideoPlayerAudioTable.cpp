@@ -29,7 +29,8 @@ CutsceneAudioEntry ReadEntry(const NamedData& lookup, int index)
     CutsceneAudioEntry entry = {};
     snprintf(entry.m_videoName, sizeof entry.m_videoName, "%s",
              lookup.GetText(NameKey::MakeIndexed("Cutscene", index)));
-    entry.m_gameWaitsUntilAudioEnd = lookup.GetBool(NameKey::MakeIndexed("GameWaitsUntilAudioEnd", index));
+    entry.m_gameWaitsUntilAudioEnd =
+        lookup.GetFloat(NameKey::MakeIndexed("GameWaitsUntilAudioEnd", index)) != 0;
 
     for (int i = 0; i < CutsceneAudioEntry::MaxEvents; ++i)
     {
