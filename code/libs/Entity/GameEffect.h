@@ -11,6 +11,8 @@
 #include <cstdint>
 
 struct AnimResource;
+struct CeSpline;
+struct CollisionImpactEffectType;
 struct PfxBezierPath;
 struct PfxSplinePath;
 struct Skeleton;
@@ -63,6 +65,10 @@ struct GameEffectDef
     bool m_objectiveMarker;
 
     void Init(const NamedData* node);
+    bool Has(std::uint32_t flags) const { return m_flags & flags; }
+
+    // A spline of the front end as particles follow it; null for null.
+    static const PfxBezierPath* GetPath(const CeSpline* spline);
 };
 
 // A placed effect with its sound: an entity of its own, or part of an owner's record, which clears it and
@@ -92,6 +98,7 @@ struct GameEffect
     GameEffectDef m_ownDefinition;
 
     static bool Create(const NamedData* node, GDBHandle* out);
+    static const CollisionImpactEffectType& GetImpactEffectType(); // impacts play these
 
     // The definition stays the caller's; null makes an effect that does nothing.
     void Init(const Matrix44& placement, const GameEffectDef* definition);

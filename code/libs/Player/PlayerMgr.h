@@ -42,6 +42,10 @@ public:
     static bool& SpellUnlocked();
     static const char* GetUnlockedSpellText(); // the text id of its name
 
+    // The effects that show the player where to go.
+    static void AddObjectiveMarker(const GDBHandle& effect);
+    static void RemoveObjectiveMarker(const GDBHandle& effect);
+
     static void OnLiveEdit(NamedData* node);
     static void CloseCoverIcon();
     // The mission or challenge starts again in a moment: no more orders, and the side car stops.

@@ -51,6 +51,11 @@ struct RenderMgrModel
     // Boxes and matrices of this frame at once, for owners that need them now.
     void Update(std::uint64_t microseconds);
 
+    // For what rides on a bone. In the world, as this frame's pose has it; false without such a bone.
+    bool GetBoneMatrix(int bone, Matrix44* out) const;
+    // 1 while the mesh that a bone carries is drawn or, for a bone without its own, a skinned one; else 0.
+    float GetBoneDrawWeight(int bone) const;
+
     // The name of each mesh, null for one without.
     void GetMeshData(const char** names) const;
 

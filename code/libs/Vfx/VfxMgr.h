@@ -8,6 +8,7 @@
 
 struct FrustumPlane;
 struct GfxTexture;
+struct PfxSystem;
 struct VfxEffectHandle;
 
 enum VfxUpdateMode : std::int32_t
@@ -28,6 +29,7 @@ class VfxMgr
 public:
     static void Init();
     static void Term();
+    static const PfxSystem& GetSystem(); // its counts; while the thread is idle
 
     // The frame, in this order, while the thread is idle.
 

@@ -38,6 +38,6 @@ public:
     // made them grow. The effects' thread must be idle.
     static void InitDeferredLists();
     static void TermDeferredLists();
-    // Empties the lists of the frame that is not drawn.
+    // Empties the lists of the frame that has just been drawn, or left out.
     static void RecycleDeferredLists();
 };

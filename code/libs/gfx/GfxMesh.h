@@ -208,4 +208,6 @@ namespace Gfx
 {
 // Stretches the distances at which meshes change to their second level of detail.
 void SetLODScale(float scale);
+// One that no mesh or effect has yet, from 1 on.
+std::int32_t NewSortGroup();
 }

@@ -2,6 +2,7 @@
 
 #include "AI/Squad.h"
 #include "Camera/BezierSpline.h"
+#include "Entity/GameEffect.h"
 #include "Entity/LightEntity.h"
 #include "Entity/PlaceHolder.h"
 #include "Entity/Terrain.h"
@@ -43,7 +44,7 @@ constexpr EntityType Types[] = {
     { "EntityTimer", CreateNothing },
     { "ExplodingBrazier", CreateNothing },
     { "FacsSyncEditor", CreateNothing },
-    { "GameEffect", CreateNothing },
+    { "GameEffect", GameEffect::Create },
     { "HackDoor", CreateNothing },
     { "HackDoorPuzzle", CreateNothing },
     { "HealthVignette", CreateNothing },

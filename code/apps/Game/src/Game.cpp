@@ -50,6 +50,7 @@
 #include "Region/RegionMgr.h"
 #include "RenderMgr/RenderMgr.h"
 #include "Spells/SpellsMgr.h"
+#include "Vfx/CollisionImpactMgr.h"
 #include "Vfx/VfxMgr.h"
 #include "VideoPlayer/VideoPlayer.h"
 #include "WardrobeMgr/WardrobeMgr.h"
@@ -322,7 +323,9 @@ void Game::StopLocationManagers()
     GameCoverMgr::UnregisterPoints();
     RenderMgr::FreeReleasedModels();
     GfxSheen::UnregisterAll();
+    CollisionImpactMgr::ReleaseEffects();
     AnimMgr::FreeReleased();
+    VfxMgr::Flush(); // last: any of the above may have ended an effect, whose memory only this gives back
 }
 
 void Game::LoadLocationAndMission(const LocationLoad& load)

@@ -9,6 +9,7 @@
 #include "Base/SysMgr.h"
 #include "BossBattles/BossBattleEvents.h"
 #include "BossBattles/QTEManager.h"
+#include "Entity/GameEffect.h"
 #include "Game/AppStateStack.h"
 #include "Game/FrontEnd.h"
 #include "Game/FrontEndGameBindings.h"
@@ -253,7 +254,7 @@ void MainInit()
     GameEventManager::Register("Audio", GameAudio::OnAudioGameEvent);
     Subtitles::Init();
     StreamAnimMgr::Init();
-    CollisionImpactMgr::Init();
+    CollisionImpactMgr::Init(GameEffect::GetImpactEffectType());
     InventoryMgr::Init();
     EventSys::Init();
     MusicConductor::Init();

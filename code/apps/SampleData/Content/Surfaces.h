@@ -12,3 +12,6 @@ class PackWriter;
 // can be seen through, and "water" goes with its mesh's flags.
 void AddSurfaces(PackWriter& pack);
 MaterialData MakeMaterial(const std::string& surface);
+
+// For painting: from 0 to 1, the same in every build.
+float GetNoise(int x, int y);

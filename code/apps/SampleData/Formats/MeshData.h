@@ -19,6 +19,10 @@ struct MaterialData
     std::map<std::string, std::uint32_t> m_states = {}; // { "r_cullMode", D3DCULL_NONE }
 };
 
+// Fills a material that lies in `records`, and adds the values of its constants to `values`.
+void WriteMaterial(PackWriter& pack, DataBlock& records, GfxMtl& material, DataBlock& values,
+                   const MaterialData& source, bool skinned = false);
+
 // Writes "MSH:" resources:
 //
 //     MeshSetData set;

@@ -29,7 +29,7 @@ private:
 };
 
 // "TEX:" resources with all their mip levels. Sizes must be powers of 2.
-void AddTexture(PackWriter& pack, const std::string& name, const Picture& picture);
+void AddTexture(PackWriter& pack, const std::string& name, const Picture& picture, std::uint32_t flags = 0);
 // With so few levels that a low quality setting leaves it sharp: for what is drawn at about its own size.
 void AddScreenTexture(PackWriter& pack, const std::string& name, const Picture& picture);
 // The texture that TextureStreamer shows in place of the one of that name, for a location's "_tex" file.

@@ -370,7 +370,7 @@ void LevelMgr::CreateImmediateEntities()
 {
     // What entities look up while they are made.
     AudioDataLoader::ReadAudioData();
-    CollisionImpactMgr::LoadTable();
+    CollisionImpactMgr::LoadTable(s_activeNodes, FindActiveNamedData);
     MissionMgr::InitLevelMission();
     WardrobeMgr::LoadLevelCostumes();
     SpellsMgr::CreateBySpellEffects();

@@ -116,6 +116,8 @@ const char* PlayerMgr::GetUnlockedSpellText()
 {
     return "";
 }
+void PlayerMgr::AddObjectiveMarker(const GDBHandle&) {}
+void PlayerMgr::RemoveObjectiveMarker(const GDBHandle&) {}
 void PlayerMgr::OnLiveEdit(NamedData*) {}
 void PlayerMgr::CloseCoverIcon() {}
 void PlayerMgr::HoldForRestart() {}

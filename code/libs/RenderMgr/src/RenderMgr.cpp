@@ -112,9 +112,7 @@ void RenderFrame()
         RenderMgrGpuTimers::Collect();
     }
     ForEachList(frame, [](auto& list, auto...) { list.RemoveAll(); });
-    // Otherwise the passes have drawn and emptied them.
-    if (!drawsWorld || !settings.m_warpPass)
-        GfxMB::RecycleDeferredLists();
+    GfxMB::RecycleDeferredLists();
 }
 
 DWORD WINAPI RenderThreadMain(void*)

@@ -2,6 +2,7 @@
 
 #include "AnimMgr/AnimObj.h"
 #include "AnimMgr/AnimOutput.h"
+#include "AnimMgr/Skeleton.h"
 #include "Physics/SpPortalMgr.h"
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderSettings.h"
@@ -128,6 +129,39 @@ void RenderMgrModel::GetMeshData(const char** names) const
     for (const GfxMeshGroup& group : GetGroups(*m_pMeshSet))
         for (const GfxMesh* mesh : GetMeshes(group))
             *names++ = GameDB::GetDataMgr().GetNames().GetText(mesh->m_name);
+}
+
+bool RenderMgrModel::GetBoneMatrix(int bone, Matrix44* out) const
+{
+    const AnimOutput* const pose = m_pAnimObj ? m_pAnimObj->GetAnimOutput() : nullptr;
+    if (!pose || !pose->HasBone(bone))
+        return false;
+    Matrix44 matrix = MatrixIdentity;
+    for (int row = 0; row < 4; ++row)
+        matrix.SetRow(row, pose->GetWorldMatrices()[bone].GetRow(row));
+    *out = matrix * m_world;
+    return true;
+}
+
+float RenderMgrModel::GetBoneDrawWeight(int bone) const
+{
+    const AnimOutput* const pose = m_pAnimObj ? m_pAnimObj->GetAnimOutput() : nullptr;
+    if (!m_visible || !m_updateEnabled || !m_pMeshSet || !pose || !pose->HasBone(bone))
+        return 0;
+    const std::int32_t paletteIndex = pose->m_pSkeleton->m_pBones[bone].m_renderIndex;
+    bool isSkinDrawn = false;
+    int index = 0;
+    for (const GfxMeshGroup& group : GetGroups(*m_pMeshSet))
+        for (const GfxMesh* mesh : GetMeshes(group))
+        {
+            const bool isDrawn =
+                (!m_pMeshVisible || m_pMeshVisible[index]) && !(mesh->m_flags & GFX_MESH_HIDDEN);
+            if (mesh->m_bone != -1 && mesh->m_bone == paletteIndex)
+                return isDrawn;
+            isSkinDrawn |= isDrawn && mesh->IsSkinned();
+            ++index;
+        }
+    return isSkinDrawn;
 }
 
 void RenderMgrModel::SetTransform(const Matrix44& world)

@@ -1,4 +1,6 @@
+#include "Pfx/Pfx.h"
 #include "RenderMgr/src/RenderMgrLocal.h"
+#include "Vfx/VfxMgr.h"
 #include "gfx/GfxMesh.h"
 #include "gfx/GfxPostProcess.h"
 #include "gfx/GfxScopes.h"
@@ -73,7 +75,13 @@ void RenderMap(RenderFrameData& frame, RenderTargetSlot target, const Matrix44& 
         const GfxStateScope states({ { r_clipPlaneEnable, 1 }, { r_depthFunc, GFX_CMP_LESSEQUAL } });
         RenderPasses::RenderUnsortedMeshes(frame, pass);
         RenderPasses::RenderDecalMeshes(frame, pass);
+        const Pfx::OtherCameraScope particles(target == RT_REFLECTION);
         RenderPasses::RenderSortedMeshes(frame, pass);
+        if (target == RT_REFLECTION && frame.m_settings.m_warpPass)
+        {
+            VfxMgr::RenderDeferredSortedA(nullptr, false);
+            VfxMgr::RenderDeferredSortedB(nullptr, false);
+        }
     }
     Gfx::EndTarget(target);
 }

@@ -8,6 +8,7 @@
 #include "gfx/GfxVertexDecl.h"
 
 #include <algorithm>
+#include <atomic>
 #include <d3d9.h>
 
 static float s_lodScale = 1;
@@ -205,7 +206,6 @@ static void RemapSortGroups(std::span<Ptr32<GfxMesh>> meshes)
         std::int32_t m_stored;
         std::int32_t m_id;
     };
-    static std::int32_t s_lastId;
     PooledList<Remap> remaps;
     remaps.Init("GfxMeshSetInit:SortGroupRemap(TEMP)", HEAP_MAIN, 128);
     for (GfxMesh* mesh : meshes)
@@ -216,7 +216,7 @@ static void RemapSortGroups(std::span<Ptr32<GfxMesh>> meshes)
         while (known && known->m_stored != mesh->m_sortGroup)
             known = remaps.GetNext(known);
         if (!known)
-            known = remaps.PushBack({ mesh->m_sortGroup, ++s_lastId });
+            known = remaps.PushBack({ mesh->m_sortGroup, Gfx::NewSortGroup() });
         mesh->m_sortGroup = known->m_id;
     }
     remaps.Reset();
@@ -295,4 +295,10 @@ float DistanceToBox(const Box& box, const Vec3& point)
 void Gfx::SetLODScale(float scale)
 {
     s_lodScale = scale;
+}
+
+std::int32_t Gfx::NewSortGroup()
+{
+    static std::atomic<std::int32_t> s_last;
+    return ++s_last;
 }

@@ -1,5 +1,6 @@
 #include "SampleData/Content/Locations.h"
 
+#include "SampleData/Content/Effects.h"
 #include "SampleData/Content/Sounds.h"
 #include "SampleData/Content/Surfaces.h"
 #include "SampleData/Content/Things.h"
@@ -83,6 +84,10 @@ void AddHall(PackWriter& pack)
     AddBall(pack, level, "Ball", 0.6f, { -2, 0, 1 });
     AddFence(pack, level, "Fence", { 3, 1.5f, 0 }, { -4, 0, 3 }, 30);
     AddBasin(pack, level, "Basin", { 4, 0.6f, 4 }, { 3, 0, 0 });
+    AddEffects(pack);
+    AddImpactTable(pack, level);
+    AddTorch(pack, level, "TorchLeft", { -2.4f, 0, 7.5f });
+    AddTorch(pack, level, "TorchRight", { 2.4f, 0, 7.5f });
     AddLamp(level, "LampTable", 0xFFD9A0, { 0, 2.5f, 5 }, 6);
     AddSpot(level, "SpotBall", 0x60FF80, { -2, 4, 1 }, 6);
     AddTube(level, "TubeWall", 0x4080FF, { 0, 3, 8.5f }, 2, 5);
@@ -103,6 +108,11 @@ void AddCourtyard(PackWriter& pack)
     AddProp(pack, level, "Well", "tiles", { 2, 1, 2 }, { 0, 0, 0 }, 45);
     AddProp(pack, level, "CartLeft", "planks", { 1.5f, 1.2f, 3 }, { -7, 0, 4 }, 20);
     AddProp(pack, level, "CartRight", "planks", { 1.5f, 1.2f, 3 }, { 7, 0, 2 }, -35);
+    AddEffects(pack);
+    AddImpactTable(pack, level);
+    AddTorch(pack, level, "TorchLeft", { -3, 0, -2 });
+    AddTorch(pack, level, "TorchRight", { 3, 0, -2 });
+    PlaceEffect(level, "FlareGate", "flare", { 0, 3, 10 });
     AddLamp(level, "LampWell", 0xFF8040, { 0, 3, 0 }, 12);
     AddLamp(level, "LampGate", 0xA0FFC0, { 0, 3, 10 }, 8);
     AddLocationSound(level, "Play_EveningWind");

@@ -11,14 +11,6 @@ namespace
 {
 constexpr int Size = 128;
 
-// From 0 to 1, the same in every build.
-float Noise(int x, int y)
-{
-    std::uint32_t n = static_cast<std::uint32_t>(x) * 374761393u + static_cast<std::uint32_t>(y) * 668265263u;
-    n = (n ^ n >> 13) * 1274126177u;
-    return static_cast<float>((n ^ n >> 16) & 0xFFFF) / 0xFFFF;
-}
-
 std::uint32_t MakeTexel(const Vec3& colour, float brightness = 1)
 {
     const auto byte = [brightness](float value)
@@ -58,7 +50,8 @@ void AddRelief(PackWriter& pack, const std::string& name, HeightFunction height,
                        [&](int x, int y)
                        {
                            const float h = height(x, y);
-                           const float grain = 0.85f + 0.15f * Noise(x, y) + 0.1f * Noise(x / 16, y / 16);
+                           const float grain =
+                               0.85f + 0.15f * GetNoise(x, y) + 0.1f * GetNoise(x / 16, y / 16);
                            return MakeTexel(joint * (1 - h) + colour * h, grain);
                        }));
     AddTexture(
@@ -102,6 +95,13 @@ void AddSky(PackWriter& pack)
 }
 }
 
+float GetNoise(int x, int y)
+{
+    std::uint32_t n = static_cast<std::uint32_t>(x) * 374761393u + static_cast<std::uint32_t>(y) * 668265263u;
+    n = (n ^ n >> 13) * 1274126177u;
+    return static_cast<float>((n ^ n >> 16) & 0xFFFF) / 0xFFFF;
+}
+
 void AddSurfaces(PackWriter& pack)
 {
     AddMaterialShaders(pack);
@@ -125,7 +125,7 @@ void AddSurfaces(PackWriter& pack)
     AddTexture(pack, "vfx/textures/system/et_noise_rg0_v.tga",
                Picture(64, 64,
                        [](int x, int y) {
-                           return MakeTexel({ Noise(x, y), Noise(y + 64, x), 0 });
+                           return MakeTexel({ GetNoise(x, y), GetNoise(y + 64, x), 0 });
                        }));
 }
 

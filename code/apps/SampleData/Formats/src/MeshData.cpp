@@ -201,6 +201,41 @@ bool MeshSetData::IsSkinned() const
                        [](const Mesh& mesh) { return mesh.m_boneStart > 0; });
 }
 
+void WriteMaterial(PackWriter& pack, DataBlock& records, GfxMtl& material, DataBlock& values,
+                   const MaterialData& source, bool skinned)
+{
+    const std::string shaders = "SHDR:" + source.m_shaders;
+    records.Refer(material.m_pShaderSet, skinned ? shaders + "_skinned" : shaders);
+    if (skinned)
+        records.Refer(material.m_pRigidShaderSet, shaders);
+
+    for (const auto& [param, texture] : source.m_textures)
+    {
+        GfxSamplerEntry& entry = material.m_samplers[material.m_samplerCount++];
+        GfxTexture::InitSamplerEntry(&entry);
+        ReferToParam(pack, records, entry.m_param, param);
+        records.Refer(entry.m_pTexture, "TEX:" + texture);
+    }
+
+    values.Align(128);
+    const auto addConst =
+        [&](const std::string& param, GfxParamKind kind, std::span<const std::uint32_t> words)
+    {
+        GfxMtlConst& entry = material.m_consts[material.m_constCount++];
+        entry.m_kind = kind;
+        entry.m_size = static_cast<std::uint32_t>(words.size());
+        ReferToParam(pack, records, entry.m_param, param);
+        values.AddCopy(words);
+    };
+    for (const auto& [param, floats] : source.m_values)
+    {
+        const auto* const words = reinterpret_cast<const std::uint32_t*>(floats.data());
+        addConst(param, GFX_PARAM_FLOAT, { words, floats.size() });
+    }
+    for (const auto& [state, value] : source.m_states)
+        addConst(state, GFX_PARAM_NONE, { &value, 1 });
+}
+
 MeshSetData::Materials MeshSetData::WriteMaterials(PackWriter& pack, const std::string& owner,
                                                    const std::vector<MaterialData>& materials) const
 {
@@ -208,40 +243,8 @@ MeshSetData::Materials MeshSetData::WriteMaterials(PackWriter& pack, const std::
     PackPart values = pack.AddPart(owner, { .m_alignment = 128 });
     const Place<GfxMtl> first = records.m_data.Add<GfxMtl>(materials.size());
     for (std::size_t i = 0; i < materials.size(); ++i)
-    {
-        const MaterialData& source = materials[i];
-        GfxMtl& material = records.m_data[first + i];
-        const std::string shaders = "SHDR:" + source.m_shaders;
-        records.m_data.Refer(material.m_pShaderSet, IsSkinned() ? shaders + "_skinned" : shaders);
-        if (IsSkinned())
-            records.m_data.Refer(material.m_pRigidShaderSet, shaders);
-
-        for (const auto& [param, texture] : source.m_textures)
-        {
-            GfxSamplerEntry& entry = material.m_samplers[material.m_samplerCount++];
-            GfxTexture::InitSamplerEntry(&entry);
-            ReferToParam(pack, records.m_data, entry.m_param, param);
-            records.m_data.Refer(entry.m_pTexture, "TEX:" + texture);
-        }
-
-        values.m_data.Align(128);
-        const auto addConst =
-            [&](const std::string& param, GfxParamKind kind, std::span<const std::uint32_t> words)
-        {
-            GfxMtlConst& entry = material.m_consts[material.m_constCount++];
-            entry.m_kind = kind;
-            entry.m_size = static_cast<std::uint32_t>(words.size());
-            ReferToParam(pack, records.m_data, entry.m_param, param);
-            values.m_data.AddCopy(words);
-        };
-        for (const auto& [param, floats] : source.m_values)
-        {
-            const auto* const words = reinterpret_cast<const std::uint32_t*>(floats.data());
-            addConst(param, GFX_PARAM_FLOAT, { words, floats.size() });
-        }
-        for (const auto& [state, value] : source.m_states)
-            addConst(state, GFX_PARAM_NONE, { &value, 1 });
-    }
+        WriteMaterial(pack, records.m_data, records.m_data[first + i], values.m_data, materials[i],
+                      IsSkinned());
     return { records.m_name, values.m_name };
 }
 

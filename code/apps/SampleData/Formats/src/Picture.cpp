@@ -116,9 +116,9 @@ Image MakeImage(const std::vector<Picture>& faces, std::uint32_t maxLevels = 32)
 }
 }
 
-void AddTexture(PackWriter& pack, const std::string& name, const Picture& picture)
+void AddTexture(PackWriter& pack, const std::string& name, const Picture& picture, std::uint32_t flags)
 {
-    AddWithImage(pack, name, MakeImage({ picture }), 0);
+    AddWithImage(pack, name, MakeImage({ picture }), flags);
 }
 
 void AddScreenTexture(PackWriter& pack, const std::string& name, const Picture& picture)
