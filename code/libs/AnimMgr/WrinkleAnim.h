@@ -14,6 +14,8 @@ struct WrinkleSample
     AnimOutput* m_pOutput;
     WrinkleAnim* m_pAnim;
     float m_value[12];
+
+    float GetWeight() const; // for the shaders, from -1 to 1
 };
 
 // The "WRNKANM:" resource, used in place inside its pack.
@@ -21,9 +23,9 @@ struct WrinkleAnim
 {
     std::uint32_t m_frameCount;
     std::int32_t m_recordsPerFrame;
-    std::uint32_t m_unused;
+    std::int32_t m_bone;     // whose pitch adds to the wrinkles; 0 or -1: none
     Ptr32<float> m_pRecords; // 12 values each, frame after frame
-    std::uint32_t m_unused2[12];
+    std::uint32_t m_unused[12];
     GDBHandle m_handle;
 
     // At 30 frames a second, round and round.

@@ -41,18 +41,6 @@ void AddSpot(LevelData& level, const std::string& name, std::uint32_t colour, co
 void AddTube(LevelData& level, const std::string& name, std::uint32_t colour, const Vec3& position,
              float range, float length);
 
-// The bones of a person, none of which moves another.
-enum FigureBone
-{
-    FIGURE_HIPS,
-    FIGURE_CHEST,
-    FIGURE_HEAD,
-    FIGURE_LEFT_ARM,
-    FIGURE_RIGHT_ARM,
-    FIGURE_LEFT_LEG,
-    FIGURE_RIGHT_LEG,
-    FIGURE_BONE_COUNT,
-};
 void AddPlayer(PackWriter& pack, LevelData& level, const Vec3& position, float degrees = 0);
 
 // Where a mission lets the player begin.

@@ -51,6 +51,6 @@ struct FacsAnimData
     void Write(PackWriter& pack, const std::string& name, const AnimStream& stream = {}) const;
 };
 
-// A "WRNKANM:" resource, of 30 frames a second.
+// A "WRNKANM:" resource, of 30 frames a second. The pitch of the bone adds to the first value.
 void AddWrinkleAnim(PackWriter& pack, const std::string& name,
-                    const std::vector<std::array<float, 12>>& frames);
+                    const std::vector<std::array<float, 12>>& frames, int bone = -1);

@@ -53,6 +53,9 @@ public:
         Mesh& AddSphere(const Vec3& centre, float radius, int material);
         Mesh& AddTriangles(const std::vector<Vertex>& vertices, const std::vector<std::uint16_t>& indices,
                            int material);
+        // With the bones and weights that the vertices have.
+        Mesh& AddSkinnedTriangles(const std::vector<Vertex>& vertices,
+                                  const std::vector<std::uint16_t>& indices, int material);
         // What was added since the last call belongs to this bone; the mesh is then skinned.
         Mesh& SetBone(int bone);
         // What is added from now on takes the place of what came before, beyond that distance.

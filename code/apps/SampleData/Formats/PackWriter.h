@@ -37,6 +37,8 @@ public:
     DataBlock& Add(GDBResType type, const std::string& name, const ChunkOptions& options = {});
     DataBlock& Add(const std::string& fullName, const ChunkOptions& options = {});
 
+    bool Has(GDBResType type, const std::string& name) const; // for what several things share
+
     // The owner's name tells the parts of different packs apart: begin it with the owner's type, but without
     // the colon that would make it a resource.
     PackPart AddPart(const std::string& owner, const ChunkOptions& options = {});

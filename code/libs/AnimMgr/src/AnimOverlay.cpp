@@ -205,6 +205,8 @@ void AnimMgr::DebugDraw(const Matrix44& view, const Matrix44& projection, GetSho
         { { r_depthTestEnable, 0 }, { r_depthWriteEnable, 0 }, { r_alphaBlendEnable, 0 } });
     Gfx::SetVertexShader(Gfx::GetBuiltInShaders().m_pPlainColourVS);
     Gfx::SetPixelShader(Gfx::GetBuiltInShaders().m_pColourPS);
+    // The main thread is in the next frame, where it makes and frees models and objects.
+    SysLock lock(GameDB::GetMutex());
     for (const GDBEntry& model : GameDB::GetEntries(RESTYPE_MODEL))
         if (const AnimObj* const object = getShownObject(model.m_pData); object && object->m_releaseCount < 0)
             DrawObject({ view, projection }, *object);

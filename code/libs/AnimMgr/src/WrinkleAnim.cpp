@@ -1,7 +1,15 @@
 #include "AnimMgr/WrinkleAnim.h"
 
+#include "AnimMgr/AnimOutput.h"
+
 #include <algorithm>
 #include <iterator>
+
+float WrinkleSample::GetWeight() const
+{
+    const float pitch = m_pOutput ? m_pOutput->GetBonePitchFactor(m_pAnim->m_bone) : 0;
+    return std::clamp(m_value[0] + pitch, -1.0f, 1.0f);
+}
 
 void WrinkleAnim::SampleAtTime(WrinkleSample* sample, std::uint64_t milliseconds)
 {

@@ -10,6 +10,7 @@
 #include "Base/Names.h"
 #include "Entity/EntityRecord.h"
 #include "Game/StaticTables.h"
+#include "GameUtils/LegIK.h"
 #include "RenderMgr/RenderMgrModel.h"
 
 #include <algorithm>
@@ -47,14 +48,29 @@ static void TerminatePlayer(void* data)
     MemMgr::Free(player, HEAP_MISSION);
 }
 
+static void Animate(VisiblePlayer* player, const char* mesh)
+{
+    AnimObj& object = *player->m_pAnimObj;
+    GDBHandle skeleton;
+    GameDB::Find(RESTYPE_SKEL, mesh, &skeleton);
+    object.BindAnimCtrl("person/idle", static_cast<Skeleton*>(GameDB::GetData(&skeleton)), true);
+    object.BindCloth(mesh, nullptr);
+    object.BindFacs("person/face_add");
+    object.PlayFacsAnim("person/blink", true, 1);
+    object.SetWorldMatrix(player->m_pModel->m_world);
+    player->m_pModel->SetWrinkleAnim(mesh);
+    AnimMgr::SetDescribedObject(&object);
+}
+
 bool Player::Create(const NamedData* node, GDBHandle* out)
 {
     VisiblePlayer* player = AllocEntity<VisiblePlayer>("Entity:Player");
     player->m_callbacks.m_pOwner = player;
     player->m_worldMatrix = ReadPlacement(*node);
     player->m_pAnimObj = AnimMgr::CreateAnimObj("Player");
-    player->m_pModel = CreateEntityModel(*node, player->m_worldMatrix);
+    player->m_pModel = CreateEntityModel(*node, GetPoseFrame(player->m_worldMatrix));
     player->m_pModel->m_pAnimObj = player->m_pAnimObj;
+    Animate(player, node->GetText("RenderMesh"));
     player->m_health = player->m_maximumHealth = 100;
     EntityFactory::AddEntity(node, player, &player->m_handle, PLAYER_ON_FOOT, TerminatePlayer);
     EntityMgr::Add(&player->m_handle, &player->m_entityCallbacks);

@@ -49,9 +49,8 @@ MaterialOut MaterialVS(float4 position : POSITION, float4 normal : NORMAL, float
     return Place(position.xyz, UnpackVertexNormal(normal), uv0, uv1, colour);
 }
 
-MaterialOut SkinnedMaterialVS(float4 position : POSITION, float4 normal : NORMAL, float2 uv0 : TEXCOORD0,
-                              float2 uv1 : TEXCOORD1, float4 weights : BLENDWEIGHT, float4 bones : BLENDINDICES,
-                              float4 colour : COLOR0)
+MaterialOut PlaceSkinned(float3 position, float3 normal, float2 uv0, float2 uv1, float4 weights, float4 bones,
+                         float4 colour)
 {
     float3 moved = 0;
     float3 turned = 0;
@@ -59,10 +58,42 @@ MaterialOut SkinnedMaterialVS(float4 position : POSITION, float4 normal : NORMAL
     {
         int first = (int)bones[i] * 3;
         float4 columns[3] = { g_mtxPalette[first], g_mtxPalette[first + 1], g_mtxPalette[first + 2] };
-        moved += weights[i] * Move(position, columns);
-        turned += weights[i] * Move(float4(UnpackVertexNormal(normal), 0), columns);
+        moved += weights[i] * Move(float4(position, 1), columns);
+        turned += weights[i] * Move(float4(normal, 0), columns);
     }
     return Place(moved, turned, uv0, uv1, colour);
+}
+
+MaterialOut SkinnedMaterialVS(float4 position : POSITION, float4 normal : NORMAL, float2 uv0 : TEXCOORD0,
+                              float2 uv1 : TEXCOORD1, float4 weights : BLENDWEIGHT, float4 bones : BLENDINDICES,
+                              float4 colour : COLOR0)
+{
+    return PlaceSkinned(position.xyz, UnpackVertexNormal(normal), uv0, uv1, weights, bones, colour);
+}
+
+// Loose cloth ripples in a draught, as far as the first of its second coordinates allows.
+bool g_clothFlap;
+float g_time;
+
+float3 Flap(float3 position, float3 normal, float reach)
+{
+    float ripple = sin(dot(position, float3(17, 11, 13)) + 6 * g_time) + sin(dot(position, float3(-9, 19, 7)) + 9 * g_time);
+    return position + normal * (g_clothFlap ? 0.5 * reach * ripple : 0);
+}
+
+MaterialOut FlappingVS(float4 position : POSITION, float4 normal : NORMAL, float2 uv0 : TEXCOORD0,
+                       float2 uv1 : TEXCOORD1, float4 colour : COLOR0)
+{
+    float3 outwards = UnpackVertexNormal(normal);
+    return Place(Flap(position.xyz, outwards, uv1.x), outwards, uv0, uv1, colour);
+}
+
+MaterialOut SkinnedFlappingVS(float4 position : POSITION, float4 normal : NORMAL, float2 uv0 : TEXCOORD0,
+                              float2 uv1 : TEXCOORD1, float4 weights : BLENDWEIGHT, float4 bones : BLENDINDICES,
+                              float4 colour : COLOR0)
+{
+    float3 outwards = UnpackVertexNormal(normal);
+    return PlaceSkinned(Flap(position.xyz, outwards, uv1.x), outwards, uv0, uv1, weights, bones, colour);
 }
 
 sampler2D t_colour;
@@ -94,6 +125,34 @@ float4 PlainLabPS(MaterialIn input, float4 pixel : VPOS) : COLOR0
     Surface surface = GetPlainSurface(input);
     return FinishColour(surface, GetAmbientLight(surface) + GetKeyLight(surface)
         + GetGatheredLight(surface, pixel) + GetRimLight(surface));
+}
+
+// Skin is darker in its wrinkles. Each channel of these textures holds some, and has a weight of its own: one
+// from the model's wrinkle animation, eight from its face.
+sampler2D t_wrinkles;
+sampler2D t_wrinkles0;
+sampler2D t_wrinkles1;
+float4 g_WrinkleWeights;
+float4 g_WrinkleWeights0;
+float4 g_WrinkleWeights1;
+
+MaterialIn Wrinkle(MaterialIn input)
+{
+    float depth = tex2D(t_wrinkles, input.uv.xy).r * g_WrinkleWeights.x
+        + dot(tex2D(t_wrinkles0, input.uv.xy), g_WrinkleWeights0)
+        + dot(tex2D(t_wrinkles1, input.uv.xy), g_WrinkleWeights1);
+    input.colour.rgb *= 1 - saturate(depth) * float3(0.35, 0.45, 0.45);
+    return input;
+}
+
+float4 WrinkledPS(MaterialIn input) : COLOR0
+{
+    return PlainPS(Wrinkle(input));
+}
+
+float4 WrinkledLabPS(MaterialIn input, float4 pixel : VPOS) : COLOR0
+{
+    return PlainLabPS(Wrinkle(input), pixel);
 }
 
 // As it is, without any light: for the sky and for what glows.

@@ -195,7 +195,7 @@ ModelRenderData* AddModel(RenderFrameData& frame, RenderMgrModel& model)
     data->m_allowForcedShaderLOD = model.m_allowForcedShaderLOD;
     data->m_animated = model.m_pAnimObj || model.m_pWrinkle;
     if (model.m_pWrinkle)
-        data->m_wrinkleWeights[0].x = model.m_pWrinkle->m_value[0];
+        data->m_wrinkleWeights[0].x = model.m_pWrinkle->GetWeight();
     if (model.m_pAnimObj)
         model.m_pAnimObj->GetFacsShaderParams(&data->m_wrinkleWeights[1], &data->m_wrinkleWeights[2]);
     data->m_pCulled = &model.m_culled;

@@ -30,6 +30,7 @@ constexpr char Noon[] = "g_keyLightDir float3 0.45 0.8 -0.4 "
                         "g_keyLightColour float4 0.9 0.85 0.75 1 "
                         "g_ClearColor float4 0.44 0.56 0.69 1 "
                         "g_envScale float 1 "
+                        "ClothFlap_enable int 1 "
                         "HDR_luminance_A float 0.85 ";
 constexpr char Evening[] = "g_keyLightDir float3 -0.7 0.4 -0.3 "
                            "g_keyLightColour float4 0.8 0.45 0.25 1 "

@@ -133,7 +133,7 @@ void FacsAnimData::Write(PackWriter& pack, const std::string& name, const AnimSt
 }
 
 void AddWrinkleAnim(PackWriter& pack, const std::string& name,
-                    const std::vector<std::array<float, 12>>& frames)
+                    const std::vector<std::array<float, 12>>& frames, int bone)
 {
     PackPart records = pack.AddPart("WRNKANM/" + name);
     records.m_data.AddCopy(frames);
@@ -141,5 +141,6 @@ void AddWrinkleAnim(PackWriter& pack, const std::string& name,
     WrinkleAnim& anim = data[data.Add<WrinkleAnim>()];
     anim.m_frameCount = frames.size();
     anim.m_recordsPerFrame = 1;
+    anim.m_bone = bone;
     data.Refer(anim.m_pRecords, records.m_name);
 }

@@ -110,6 +110,15 @@ MeshSetData::Mesh& MeshSetData::Mesh::AddTriangles(const std::vector<Vertex>& ve
     return *this;
 }
 
+MeshSetData::Mesh& MeshSetData::Mesh::AddSkinnedTriangles(const std::vector<Vertex>& vertices,
+                                                          const std::vector<std::uint16_t>& indices,
+                                                          int material)
+{
+    AddTriangles(vertices, indices, material);
+    m_boneStart = m_vertices.size();
+    return *this;
+}
+
 MeshSetData::Mesh& MeshSetData::Mesh::AddQuad(const Vec3& corner, const Vec3& right, const Vec3& down,
                                               int material)
 {

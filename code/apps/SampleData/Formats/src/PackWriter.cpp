@@ -1,5 +1,6 @@
 #include "SampleData/Formats/PackWriter.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <zlib.h>
 
@@ -12,6 +13,11 @@ DataBlock& PackWriter::Add(const std::string& fullName, const ChunkOptions& opti
 {
     m_chunks.push_back({ fullName, options, {} });
     return m_chunks.back().m_data;
+}
+
+bool PackWriter::Has(GDBResType type, const std::string& name) const
+{
+    return std::ranges::find(m_chunks, GameDB::GetPrefix(type) + name, &Chunk::m_fullName) != m_chunks.end();
 }
 
 PackPart PackWriter::AddPart(const std::string& owner, const ChunkOptions& options)

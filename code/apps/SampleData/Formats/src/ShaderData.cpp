@@ -55,17 +55,22 @@ struct PixelShader
     std::span<const std::uint32_t> m_code;
 };
 
+struct MaterialShaders
+{
+    std::span<const PixelShader> m_pixelShaders;
+    std::span<const std::uint32_t> m_rigid = Shaders::MaterialVS;
+    std::span<const std::uint32_t> m_skinned = Shaders::SkinnedMaterialVS;
+};
+
 // For rigid and for skinned meshes.
-void AddMaterialSet(PackWriter& pack, const std::string& name, std::span<const PixelShader> pixelShaders)
+void AddMaterialSet(PackWriter& pack, const std::string& name, const MaterialShaders& shaders)
 {
     for (const bool skinned : { false, true })
     {
         std::vector<TechniqueData> techniques;
-        for (const PixelShader& shader : pixelShaders)
-            techniques.push_back({ shader.m_pTechnique,
-                                   skinned ? std::span<const std::uint32_t>(Shaders::SkinnedMaterialVS)
-                                           : std::span<const std::uint32_t>(Shaders::MaterialVS),
-                                   shader.m_code });
+        for (const PixelShader& shader : shaders.m_pixelShaders)
+            techniques.push_back(
+                { shader.m_pTechnique, skinned ? shaders.m_skinned : shaders.m_rigid, shader.m_code });
         AddShaderSet(pack, skinned ? name + "_skinned" : name, techniques);
     }
 }
@@ -130,8 +135,12 @@ void AddMaterialShaders(PackWriter& pack, const std::vector<std::string>& names)
         { "PerspDepth", DepthPS },  { "LP_NxyzE_Opaque", WaterNormalPS },
         { "Unsupported", WaterPS },
     };
-    const std::map<std::string, std::span<const PixelShader>> sets = {
-        { "plain", Plain }, { "detailed", Detailed }, { "unlit", Unlit }, { "water", Water }
+    std::vector<PixelShader> wrinkled = { { "Main", WrinkledPS }, { "MainLAB", WrinkledLabPS } };
+    wrinkled.insert(wrinkled.end(), Plain + wrinkled.size(), std::end(Plain));
+    const std::map<std::string, MaterialShaders> sets = {
+        { "plain", { Plain } },       { "detailed", { Detailed } },
+        { "unlit", { Unlit } },       { "water", { Water } },
+        { "wrinkled", { wrinkled } }, { "flapping", { Plain, FlappingVS, SkinnedFlappingVS } },
     };
     for (const std::string& name : names)
         AddMaterialSet(pack, name, sets.at(name));

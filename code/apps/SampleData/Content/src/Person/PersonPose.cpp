@@ -1,0 +1,341 @@
+#include "SampleData/Content/PersonPose.h"
+
+#include "SampleData/Content/src/Person/Anatomy.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cmath>
+#include <numbers>
+
+using namespace Anatomy;
+
+namespace
+{
+constexpr float Pi = std::numbers::pi_v<float>;
+constexpr float FramesPerSecond = 30;
+
+Matrix44 Turn(const Vec3& axis, float degrees)
+{
+    Matrix44 matrix;
+    MatrixFromQuat(&matrix, QuatFromAxisAngle(axis, degrees * DegreesToRadians));
+    return matrix;
+}
+Matrix44 Pitch(float degrees)
+{
+    return Turn({ 1, 0, 0 }, degrees);
+}
+Matrix44 Yaw(float degrees)
+{
+    return Turn({ 0, 1, 0 }, degrees);
+}
+Matrix44 Roll(float degrees)
+{
+    return Turn({ 0, 0, -1 }, degrees);
+}
+
+float Ease(float t)
+{
+    return t * t * (3 - 2 * t);
+}
+
+Vec4 ToVec4(const Vec3& v)
+{
+    return { v.x, v.y, v.z, 0 };
+}
+}
+
+// Finds how each bone is turned away from its rest, in the person's own axes.
+class PersonPose::Solver
+{
+public:
+    explicit Solver(const PersonPose& pose) : m_pose(pose), m_hips(GetJoint("Hips") + pose.m_hips)
+    {
+        Set("Hips", GetTurn(pose.m_pelvis));
+        for (const char* bone : { "Spine", "Spine2", "Spine3", "Spine4", "Spine5" })
+            Bend(bone, GetTurn(pose.m_chest, 0.2f));
+        for (const char* bone : { "Neck", "Head" })
+            Bend(bone, GetTurn(pose.m_head, 0.5f));
+        PoseArm(Left, pose.m_leftArm);
+        PoseArm(Right, pose.m_rightArm);
+        for (const char* bone : { "accesory01", "accesory01_end" })
+            Bend(bone, MatrixIdentity);
+        SinkTo(Left, pose.m_leftFoot);
+        SinkTo(Right, pose.m_rightFoot);
+        PoseLeg(Left, pose.m_leftFoot);
+        PoseLeg(Right, pose.m_rightFoot);
+    }
+
+    std::vector<BoneLocal> GetBones() const
+    {
+        const auto& skeleton = GetPersonSkeleton().GetBones();
+        const auto getAxes = [&](int bone)
+        { return skeleton[bone].m_bind * Yaw(180) * m_turns[bone] * Yaw(180); };
+        std::vector<BoneLocal> bones(m_turns.size());
+        for (std::size_t bone = 1; bone < bones.size(); ++bone)
+        {
+            Matrix44 toParent;
+            MatrixInvertOrthonormal(&toParent, getAxes(skeleton[bone].m_parent));
+            QuatFromMatrix(getAxes(bone) * toParent, &bones[bone].m_rotation);
+        }
+        bones[GetBone("Root")].m_translation = ToVec4(Turned(m_pose.m_travel));
+        bones[GetBone("Hips")].m_translation = ToVec4(Turned(m_hips - GetJoint("Hips")));
+        return bones;
+    }
+
+private:
+    static Matrix44 GetTurn(const Angles& angles, float share = 1)
+    {
+        return Roll(angles.m_roll * share) * Pitch(angles.m_pitch * share) * Yaw(angles.m_yaw * share);
+    }
+
+    const Matrix44& Get(const std::string& bone) const { return m_turns[GetBone(bone)]; }
+    void Set(const std::string& bone, const Matrix44& turn) { m_turns[GetBone(bone)] = turn; }
+    void Bend(const std::string& bone, const Matrix44& turn) // beyond its parent
+    {
+        Set(bone, turn * m_turns[GetPersonSkeleton().GetBones()[GetBone(bone)].m_parent]);
+    }
+
+    void PoseArm(const Side& side, const Arm& arm)
+    {
+        Bend(side + "Arm",
+             Yaw(-side.m_sign * arm.m_inwards) * Roll(-side.m_sign * arm.m_spread) * Pitch(-arm.m_swing));
+        Bend(side + "ForeArm", Pitch(-arm.m_elbow));
+        Bend(side + "Hand", Pitch(-arm.m_hand));
+    }
+
+    Vec3 GetHipJoint(const Side& side) const
+    {
+        return m_hips + Get("Hips").TransformDirection(GetJoint(side + "UpLeg") - GetJoint("Hips"));
+    }
+
+    // The foot rolls over its toes or its heel.
+    static Vec3 GetAnkle(const Foot& foot)
+    {
+        const Vec3 pivot = foot.m_pitch > 0 ? Vec3{ 0, 0.02f, 0.12f } : Vec3{ 0, 0, -0.05f };
+        const Vec3 ankle = { 0, GetJoint("LeftFoot").y, 0 };
+        return foot.m_place +
+               Yaw(foot.m_yaw)
+                   .TransformDirection(pivot + Pitch(foot.m_pitch).TransformDirection(ankle - pivot));
+    }
+
+    // The shin is as long.
+    static float GetThighLength() { return Distance(GetJoint("LeftUpLeg"), GetJoint("LeftLeg")); }
+
+    void SinkTo(const Side& side, const Foot& foot)
+    {
+        const float reach = 1.99f * GetThighLength();
+        const Vec3 leg = GetHipJoint(side) - GetAnkle(foot);
+        const float highest = std::sqrt(std::max(reach * reach - leg.x * leg.x - leg.z * leg.z, 0.25f));
+        m_hips.y -= std::max(leg.y - highest, 0.0f);
+    }
+
+    void PoseLeg(const Side& side, const Foot& foot)
+    {
+        Vec3 up = GetHipJoint(side) - GetAnkle(foot);
+        const float bend =
+            std::acos(std::min(up.Normalize() / (2 * GetThighLength()), 1.0f)) * RadiansToDegrees;
+        // The knee points between where the pelvis and the foot do.
+        const Vec3 ahead = (Get("Hips").GetRow(0) + Yaw(foot.m_yaw).GetRow(0)).Cross(up).Normalized();
+        Matrix44 straight = MatrixIdentity;
+        straight.SetRow(0, up.Cross(ahead));
+        straight.SetRow(1, up);
+        straight.SetRow(2, ahead);
+        Set(side + "UpLeg", Pitch(-bend) * straight);
+        Set(side + "Leg", Pitch(bend) * straight);
+        Set(side + "Foot", Pitch(foot.m_pitch) * Yaw(foot.m_yaw));
+        const float toesFollow = foot.m_pitch < 0 ? 1 : std::clamp(foot.m_place.y / 0.1f, 0.0f, 1.0f);
+        Set(side + "ToeBase", Pitch(foot.m_pitch * toesFollow) * Yaw(foot.m_yaw));
+    }
+
+    const PersonPose& m_pose;
+    Vec3 m_hips;
+    std::vector<Matrix44> m_turns = std::vector(GetBodyBoneCount(), MatrixIdentity);
+};
+
+template<class Part>
+PersonPose PersonPose::With(Part PersonPose::*part, const Part& value) const
+{
+    PersonPose pose = *this;
+    pose.*part = value;
+    return pose;
+}
+
+PersonPose PersonPose::Hips(const Vec3& offset) const
+{
+    return With(&PersonPose::m_hips, offset);
+}
+
+PersonPose PersonPose::Pelvis(float pitch, float yaw, float roll) const
+{
+    return With(&PersonPose::m_pelvis, { pitch, yaw, roll });
+}
+
+PersonPose PersonPose::Chest(float pitch, float yaw, float roll) const
+{
+    return With(&PersonPose::m_chest, { pitch, yaw, roll });
+}
+
+PersonPose PersonPose::Head(float pitch, float yaw, float roll) const
+{
+    return With(&PersonPose::m_head, { pitch, yaw, roll });
+}
+
+PersonPose PersonPose::LeftArm(float swing, float spread, float elbow, float inwards, float hand) const
+{
+    return With(&PersonPose::m_leftArm, { swing, spread, elbow, inwards, hand });
+}
+
+PersonPose PersonPose::RightArm(float swing, float spread, float elbow, float inwards, float hand) const
+{
+    return With(&PersonPose::m_rightArm, { swing, spread, elbow, inwards, hand });
+}
+
+PersonPose PersonPose::LeftFoot(const Vec3& place, float pitch, float yaw) const
+{
+    return With(&PersonPose::m_leftFoot, { place, pitch, yaw });
+}
+
+PersonPose PersonPose::RightFoot(const Vec3& place, float pitch, float yaw) const
+{
+    return With(&PersonPose::m_rightFoot, { place, pitch, yaw });
+}
+
+PersonPose PersonPose::Travel(const Vec3& way) const
+{
+    return With(&PersonPose::m_travel, way);
+}
+
+PersonPose PersonPose::Mix(const PersonPose& from, const PersonPose& to, float t)
+{
+    using Numbers = std::array<float, sizeof(PersonPose) / sizeof(float)>;
+    Numbers mixed;
+    std::ranges::transform(std::bit_cast<Numbers>(from), std::bit_cast<Numbers>(to), mixed.begin(),
+                           [t](float a, float b) { return std::lerp(a, b, t); });
+    return std::bit_cast<PersonPose>(mixed);
+}
+
+std::vector<BoneLocal> PersonPose::GetBones() const
+{
+    return Solver(*this).GetBones();
+}
+
+AnimData MakeAnim(const std::vector<PoseKey>& keys)
+{
+    AnimData anim = { .m_rootBone = GetBone("Root") };
+    for (std::size_t key = 1; key < keys.size(); ++key)
+    {
+        const PoseKey& from = keys[key - 1];
+        const int count = std::lround(keys[key].m_seconds * FramesPerSecond) - anim.m_frames.size();
+        for (int frame = 0; frame < count; ++frame)
+            anim.m_frames.push_back(
+                PersonPose::Mix(from.m_pose, keys[key].m_pose, Ease(float(frame) / count)).GetBones());
+    }
+    anim.m_frames.push_back(keys.back().m_pose.GetBones());
+    return anim;
+}
+
+// Its last frame is where the first comes again.
+static AnimData CloseCycle(AnimData anim)
+{
+    const Vec4 end = anim.m_frames.back()[anim.m_rootBone].m_translation;
+    anim.m_rootEnd.m_translation = { end.x, end.y, end.z };
+    anim.m_frames.pop_back();
+    anim.m_cyclic = true;
+    return anim;
+}
+
+AnimData MakeCycle(const std::vector<PoseKey>& keys)
+{
+    return CloseCycle(MakeAnim(keys));
+}
+
+AnimData MakeAdditive(AnimData anim)
+{
+    const std::vector<BoneLocal> base = PersonPose().GetBones();
+    for (std::vector<BoneLocal>& frame : anim.m_frames)
+        for (std::size_t bone = 0; bone < base.size(); ++bone)
+        {
+            const auto [x, y, z, w] = base[bone].m_rotation;
+            const Vec4& from = base[bone].m_translation;
+            Vec4& to = frame[bone].m_translation;
+            frame[bone].m_rotation = QuatMultiply(frame[bone].m_rotation, { -x, -y, -z, w });
+            to = { to.x - from.x, to.y - from.y, to.z - from.z, 0 };
+        }
+    return anim;
+}
+
+namespace
+{
+struct Footfall
+{
+    float m_along; // the heading
+    float m_height;
+    float m_pitch;
+};
+
+// The phase counts from the moment at which the foot comes down.
+Footfall GetFootfall(const Gait& gait, float phase)
+{
+    constexpr float HeelStrike = -16;
+    constexpr float PushOff = 42;
+    const float cycleLength = gait.m_speed * gait.m_frames / FramesPerSecond;
+    const float reach = cycleLength * gait.m_stance / 2;
+    phase -= std::floor(phase);
+    if (phase < gait.m_stance)
+    {
+        const float t = phase / gait.m_stance;
+        const float pitch = HeelStrike * Ease(std::max(1 - t / 0.25f, 0.0f)) +
+                            PushOff * Ease(std::max((t - 0.55f) / 0.45f, 0.0f));
+        return { reach * (1 - 2 * t), 0, pitch };
+    }
+    // It leaves and meets the ground moving backwards, as the ground does.
+    const float t = (phase - gait.m_stance) / (1 - gait.m_stance);
+    const float follow = 0.7f * cycleLength * (1 - gait.m_stance) * t * (1 - t) * (1 - 2 * t);
+    const float arc = std::sin(Pi * std::pow(t, 0.8f));
+    return { reach * (2 * Ease(t) - 1) - follow, gait.m_lift * arc,
+             std::lerp(PushOff, HeelStrike, Ease(t)) + 110 * gait.m_lift * arc * (1 - t) };
+}
+
+PersonPose GetGaitPose(const Gait& gait, float phase)
+{
+    const Vec3 heading = Yaw(gait.m_heading).GetRow(2);
+    const float ahead = heading.z;
+    const float aside = heading.x;
+    const float stride = 2 * Pi * (phase - Person::LeftFootDown);
+    const float swing = std::cos(stride); // 1: the left foot is in front
+    // A walker is highest over the standing foot, a runner lowest.
+    const float overFoot = std::cos(2 * (stride - Pi * gait.m_stance));
+    const float bob = gait.m_stance < 0.5f ? -0.03f * overFoot : 0.02f * (overFoot - 1);
+    const float twist = 0.3f * gait.m_armSwing * swing * ahead;
+    const float arm = gait.m_armSwing * swing * ahead;
+
+    const Footfall left = GetFootfall(gait, phase - Person::LeftFootDown);
+    const Footfall right = GetFootfall(gait, phase - Person::RightFootDown);
+    const auto getPlace = [&](const Footfall& foot, const Side& side)
+    {
+        // Going sideways, the trailing foot passes in front.
+        return side({ 0.085f + 0.07f * std::fabs(aside), foot.m_height, 0 }) + heading * foot.m_along +
+               Vec3{ 0, 0, -0.1f * aside * side.m_sign - 0.06f * std::max(ahead, 0.0f) };
+    };
+    const float roll = 0.4f + 0.6f * ahead; // of the feet
+    return PersonPose()
+        .Travel(heading * (phase * gait.m_speed * gait.m_frames / FramesPerSecond))
+        .Hips({ -0.012f * std::sin(stride), bob - gait.m_crouch, 0 })
+        .Pelvis(0.6f * gait.m_lean, twist + 25 * aside)
+        .Chest(0.4f * gait.m_lean, -2 * twist - 25 * aside)
+        .Head(-0.8f * gait.m_lean, twist)
+        .LeftArm(-arm - 0.15f * gait.m_elbow, 11, gait.m_elbow - 0.35f * arm, 12)
+        .RightArm(arm - 0.15f * gait.m_elbow, 11, gait.m_elbow + 0.35f * arm, 12)
+        .LeftFoot(getPlace(left, Left), left.m_pitch * roll, 20 * aside - 4)
+        .RightFoot(getPlace(right, Right), right.m_pitch * roll, 20 * aside + 4);
+}
+}
+
+AnimData MakeGait(const Gait& gait)
+{
+    AnimData anim = { .m_rootBone = GetBone("Root") };
+    for (int frame = 0; frame <= gait.m_frames; ++frame)
+        anim.m_frames.push_back(GetGaitPose(gait, float(frame) / gait.m_frames).GetBones());
+    return CloseCycle(anim);
+}
