@@ -167,12 +167,18 @@ class Session:
         """Puts a folder in as a drive. Programs are started there by their Windows path."""
         (self.prefix / "dosdevices" / f"{letter}:").symlink_to(folder)
         self.set_registry(r"HKLM\Software\Wine\Drives", f"{letter}:", kind)
-        self._stop_wine(self.env)  # Wine looks at its drives when it starts
+        self._restart_for_devices()
 
     def add_serial_port(self, device):
         """Puts a Unix device in as COM1."""
         self.set_registry(r"HKLM\Software\Wine\Ports", "COM1", device)
-        self._stop_wine(self.env)  # Wine looks at its ports when it starts
+        self._restart_for_devices()
+
+    def _restart_for_devices(self):
+        """Drives and ports come from a service that reads them when Wine starts. Wine gives it up after 10 s,
+        which a busy machine may need: there is no port then, and every drive is a hard disk."""
+        self.set_registry(r"HKLM\System\CurrentControlSet\Control", "ServicesPipeTimeout", TIMEOUT * 1000)
+        self._stop_wine(self.env)
 
     def add_text(self, program, name, data, kind="TEXT"):
         """Puts a resource, such as a page script, into a copy of a program."""
