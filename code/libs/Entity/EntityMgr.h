@@ -28,11 +28,24 @@ struct EntityMgrNode
     std::int32_t m_name; // of its database entry
 };
 
+// Live tweaks: the first holds the entities' Update, the others turn debug displays on.
+struct EntitySwitches
+{
+    bool m_pauseUpdates;
+    bool m_clutter;
+    bool m_logic;
+    bool m_spare[2];
+    bool m_mainLoop;
+    bool m_bosses;
+};
+extern EntitySwitches g_entitySwitches;
+
 // All entities of the mission, in the order of their creation, and their passes of a frame. Main thread, or
 // the loading thread while a location is loaded.
 class EntityMgr
 {
 public:
+    static void InitDebugSwitches(); // at start-up
     static void Init();
     static void Term(); // ends the program when an entity is left
     static bool IsInitialised();
@@ -42,6 +55,10 @@ public:
     static void Delete(const GDBHandle* handle);
     static void DeleteByName(const char* name); // without its prefix
 
+    // While the hero rides, the impacts of stunning spells move with him.
+    static void SetEffectsFollowPlayer(bool follow);
+
+    // A callback may make and end any entity; those that it makes have their turn in the same pass.
     static void Update();
     static void PostAnimUpdate();
     static void PostPhysicsUpdate();

@@ -35,6 +35,13 @@ void FreeEntity(Entity* entity)
     MemMgr::Free(entity, HEAP_MISSION);
 }
 
+// The terminate callback of a type whose record owns nothing.
+template<class Entity>
+void TerminatePlainEntity(void* entity)
+{
+    FreeEntity(static_cast<Entity*>(entity));
+}
+
 // "Rotation" and "Position", each optional.
 Matrix44 ReadPlacement(const NamedData& node);
 

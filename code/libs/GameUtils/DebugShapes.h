@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Base/Log.h"
 #include "Base/Math.h"
 
 #include <cstdint>
@@ -10,6 +11,10 @@
 bool PlaceDebugText(const Vec3& position, std::uint32_t colour = 0xFFFFFFFF, int pixelsLower = 0);
 void PlaceDebugText(int x, int y, std::uint32_t colour = 0xFFFFFFFF, int charSize = 10);
 void DebugDrawText3D(const Vec3& position, const char* text);
+
+void DebugPrint3D(const Vec3& position, const char* format, ...) PRINTF_LIKE(2); // cut to 255 characters
+// At the left of the screen, so many pixels down.
+void DrawDebugHealthBar(float value, float maximum, int y);
 
 void DebugDrawCircle(const Vec3& centre, float radius, std::uint32_t colour); // level
 // Around the centre, through the ends of two spokes at right angles.

@@ -1,5 +1,7 @@
 #pragma once
 
+struct GDBHandle;
+
 // What the hero can do here, and the prompt that says so.
 class InteractionMgr
 {
@@ -8,4 +10,5 @@ public:
     static void Shutdown();
     static void UpdatePrompt(); // once a frame
     static void UnfocusCurrent();
+    static void Unregister(const GDBHandle* owner); // nothing when it offers nothing
 };

@@ -2,9 +2,13 @@
 
 #include "AI/Squad.h"
 #include "Camera/BezierSpline.h"
+#include "Entity/AnimatedObject.h"
+#include "Entity/EntityTimer.h"
 #include "Entity/GameEffect.h"
 #include "Entity/LightEntity.h"
+#include "Entity/Locator.h"
 #include "Entity/PlaceHolder.h"
+#include "Entity/Probe.h"
 #include "Entity/Terrain.h"
 #include "GameSys/EntityFactory.h"
 #include "Nav/NavJoin.h"
@@ -33,7 +37,7 @@ constexpr EntityType Types[] = {
     { "SplineCamera", CreateNothing },
     { "WandDuelCamera", CreateNothing },
     { "ZoomToEntityCamera", CreateNothing },
-    { "AnimatedObject", CreateNothing },
+    { "AnimatedObject", AnimatedObject::Create },
     { "AnimLocator", CreateNothing },
     { "AnimPhysObj", CreateNothing },
     { "CameraFixedObject", CreateNothing },
@@ -41,7 +45,7 @@ constexpr EntityType Types[] = {
     { "Clutter", CreateNothing },
     { "DestructableCover", CreateNothing },
     { "PixletNest", CreateNothing },
-    { "EntityTimer", CreateNothing },
+    { "EntityTimer", EntityTimer::Create },
     { "ExplodingBrazier", CreateNothing },
     { "FacsSyncEditor", CreateNothing },
     { "GameEffect", GameEffect::Create },
@@ -50,13 +54,13 @@ constexpr EntityType Types[] = {
     { "HealthVignette", CreateNothing },
     { "HitBox", CreateNothing },
     { "LABLight", LightEntity::Create },
-    { "Locator", CreateNothing },
+    { "Locator", Locator::Create },
     { "LogicController", CreateNothing },
     { "LUTControl", CreateNothing },
     { "ScrumboldKT5", CreateNothing },
     { "Pickup", CreateNothing },
     { "PlaceHolder", PlaceHolder::Create },
-    { "Probe", CreateNothing },
+    { "Probe", Probe::Create },
     { "ReinforcementSpawner", CreateNothing },
     { "SlowMotionControl", CreateNothing },
     { "Spawner2", CreateNothing },

@@ -9,6 +9,7 @@
 #include "Base/SysMgr.h"
 #include "BossBattles/BossBattleEvents.h"
 #include "BossBattles/QTEManager.h"
+#include "Entity/EntityMgr.h"
 #include "Entity/GameEffect.h"
 #include "Game/AppStateStack.h"
 #include "Game/FrontEnd.h"
@@ -30,6 +31,7 @@
 #include "GameSys/EventSys.h"
 #include "GameSys/GameTimer.h"
 #include "GameSys/Input.h"
+#include "GameUtils/CoverProbes.h"
 #include "GameUtils/ItemList.h"
 #include "LevelMgr/LevelMgr.h"
 #include "LevelMgr/SaveMgr.h"
@@ -257,6 +259,8 @@ void MainInit()
     CollisionImpactMgr::Init(GameEffect::GetImpactEffectType());
     InventoryMgr::Init();
     EventSys::Init();
+    EntityMgr::InitDebugSwitches();
+    InitCoverTweaks();
     MusicConductor::Init();
 
     Input::InitDefaults(); // its keys are those of the first settings

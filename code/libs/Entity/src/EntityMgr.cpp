@@ -1,32 +1,79 @@
 #include "Entity/EntityMgr.h"
 
-#include "GameDB/GameDB.h"
+#include "Base/CommsMessageData.h"
+#include "Entity/GameEffect.h"
+#include "GameDB/EntityRef.h"
+#include "GameUtils/GameGeometry.h"
 #include "Nav/NavPath.h"
+#include "Player/PlayerMgr.h"
+#include "Vfx/VfxEffectHandle.h"
+#include "Vfx/VfxMgr.h"
 
 #include <cstring>
+
+EntitySwitches g_entitySwitches;
 
 namespace
 {
 PooledList<EntityMgrNode> s_entities;
 EntityMgrNode* s_next; // where the running pass goes on: a callback may delete any entity
 bool s_initialised;
+bool s_inPass;
+bool s_effectsFollow;
+Vec3 s_lastPlayerPosition;
 
-template<class Call>
-void RunPass(Call call)
+template<class Visit>
+void ForEachEntity(Visit visit)
 {
+    s_inPass = true;
     for (EntityMgrNode* node = s_entities.GetFirst(); node; node = s_next)
     {
         s_next = s_entities.GetNext(node);
-        if (node->m_pCallbacks)
-            call(*node->m_pCallbacks);
+        visit(*node);
     }
+    s_inPass = false;
 }
+
+template<class Slot, class... Args>
+void Call(const EntityMgrNode& entity, Slot EntityCallbacks::*slot, Args... args)
+{
+    if (const EntityCallbacks* callbacks = entity.m_pCallbacks; callbacks && callbacks->*slot)
+        (callbacks->*slot)(callbacks->m_pOwner, args...);
+}
+
+// Keeps the impact of a stunning spell on a hero who rides.
+void CarryAlong(const EntityMgrNode& entity, const Vec3& offset)
+{
+    GameEffect* const effect = EntityRef<GameEffect>(*entity.m_pHandle).Get();
+    if (!effect || !effect->m_pDefinition || !effect->m_pEffect)
+        return;
+    const NameKey& name = effect->m_pDefinition->m_name;
+    if (name != "FX_Torpex_E_Impact" && name != "FX_TorpexImpact")
+        return;
+    VfxMgr::SetEffectTarget(effect->m_pEffect, offset);
+    VfxMgr::SetEffectPosition(effect->m_pEffect, effect->m_pEffect->m_worldMatrix.GetTranslation() + offset);
+}
+
+const Matrix44* GetRiderMatrix()
+{
+    return s_effectsFollow ? GetPlayerMatrix(PlayerMgr::GetContext()) : nullptr;
+}
+}
+
+void EntityMgr::InitDebugSwitches()
+{
+    EntitySwitches& s = g_entitySwitches = {};
+    for (bool* value : { &s.m_pauseUpdates, &s.m_clutter, &s.m_logic, &s.m_spare[0], &s.m_spare[1],
+                         &s.m_mainLoop, &s.m_bosses })
+        MessageHandlerTable::Register(TweakBool, value);
 }
 
 void EntityMgr::Init()
 {
     s_entities.Init("EntityMgr:Entities_LST", HEAP_MISSION, 512);
     s_next = nullptr;
+    s_effectsFollow = false;
+    s_lastPlayerPosition = {};
     s_initialised = true;
 }
 
@@ -50,7 +97,10 @@ PooledList<EntityMgrNode>& EntityMgr::GetEntities()
 
 void EntityMgr::Add(GDBHandle* handle, EntityCallbacks* callbacks)
 {
-    s_entities.PushBack({ handle, callbacks, handle->m_pEntry ? handle->m_pEntry->m_name : -1 });
+    EntityMgrNode* const node =
+        s_entities.PushBack({ handle, callbacks, handle->m_pEntry ? handle->m_pEntry->m_name : -1 });
+    if (s_inPass && !s_next) // made by the last one
+        s_next = node;
 }
 
 void EntityMgr::Delete(const GDBHandle* handle)
@@ -67,37 +117,6 @@ void EntityMgr::Delete(const GDBHandle* handle)
     FATAL("Couldn't find GDB handle to delete in entity EntityMgr::Delete\n");
 }
 
-void EntityMgr::Update()
-{
-    NavPlanToken = false;
-    RunPass(
-        [](EntityCallbacks& callbacks)
-        {
-            if (callbacks.m_pfnUpdate)
-                callbacks.m_pfnUpdate(callbacks.m_pOwner);
-        });
-}
-
-void EntityMgr::PostAnimUpdate()
-{
-    RunPass(
-        [](EntityCallbacks& callbacks)
-        {
-            if (callbacks.m_pfnPostAnimUpdate)
-                callbacks.m_pfnPostAnimUpdate(callbacks.m_pOwner);
-        });
-}
-
-void EntityMgr::PostPhysicsUpdate()
-{
-    RunPass(
-        [](EntityCallbacks& callbacks)
-        {
-            if (callbacks.m_pfnPostPhysicsUpdate)
-                callbacks.m_pfnPostPhysicsUpdate(callbacks.m_pOwner);
-        });
-}
-
 void EntityMgr::DeleteByName(const char* name)
 {
     for (const EntityMgrNode& entity : s_entities)
@@ -109,9 +128,40 @@ void EntityMgr::DeleteByName(const char* name)
     }
 }
 
+void EntityMgr::SetEffectsFollowPlayer(bool follow)
+{
+    s_effectsFollow = follow;
+}
+
+void EntityMgr::Update()
+{
+    if (g_entitySwitches.m_pauseUpdates)
+        return;
+    NavPlanToken = false;
+    ForEachEntity(
+        [](const EntityMgrNode& entity)
+        {
+            if (const Matrix44* rider = GetRiderMatrix())
+                CarryAlong(entity, rider->GetTranslation() - s_lastPlayerPosition);
+            Call(entity, &EntityCallbacks::m_pfnUpdate);
+        });
+    if (const Matrix44* rider = GetRiderMatrix())
+        s_lastPlayerPosition = rider->GetTranslation();
+}
+
+void EntityMgr::PostAnimUpdate()
+{
+    ForEachEntity([](const EntityMgrNode& entity) { Call(entity, &EntityCallbacks::m_pfnPostAnimUpdate); });
+}
+
+void EntityMgr::PostPhysicsUpdate()
+{
+    ForEachEntity([](const EntityMgrNode& entity)
+                  { Call(entity, &EntityCallbacks::m_pfnPostPhysicsUpdate); });
+}
+
 void EntityMgr::LiveEdit(NamedData* node)
 {
-    for (EntityMgrNode& entity : s_entities)
-        if (entity.m_pCallbacks->m_pfnLiveEdit)
-            entity.m_pCallbacks->m_pfnLiveEdit(entity.m_pCallbacks->m_pOwner, node);
+    ForEachEntity([node](const EntityMgrNode& entity)
+                  { Call(entity, &EntityCallbacks::m_pfnLiveEdit, node); });
 }

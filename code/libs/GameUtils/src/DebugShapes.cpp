@@ -4,6 +4,7 @@
 #include "gfx/GfxFont.h"
 #include "gfx/GfxUtils.h"
 
+#include <algorithm>
 #include <cmath>
 
 bool PlaceDebugText(const Vec3& position, std::uint32_t colour, int pixelsLower)
@@ -27,6 +28,25 @@ void DebugDrawText3D(const Vec3& position, const char* text)
 {
     if (PlaceDebugText(position))
         GfxFont::Printf("%s", text);
+}
+
+void DebugPrint3D(const Vec3& position, const char* format, ...)
+{
+    char text[256];
+    va_list arguments;
+    va_start(arguments, format);
+    vsnprintf(text, sizeof text, format, arguments);
+    va_end(arguments);
+    DebugDrawText3D(position, text);
+}
+
+void DrawDebugHealthBar(float value, float maximum, int y)
+{
+    const float share = maximum > 0 ? std::clamp(value / maximum, 0.0f, 1.0f) : 0;
+    const std::uint32_t colour = share > 0.66f ? 0x8000FF00 : share > 0.33f ? 0x80FFFF00 : 0x80FF0000;
+    GfxDebugDraw debug;
+    debug->DrawRect2D(128, y - 2.0f, 54, 19, 0xFF000000);
+    debug->DrawRect2D(130, static_cast<float>(y), std::floor(50 * share), 15, colour);
 }
 
 void DebugDrawCircle(const Vec3& centre, float radius, std::uint32_t colour)

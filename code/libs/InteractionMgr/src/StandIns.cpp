@@ -5,3 +5,4 @@ void InteractionMgr::Init() {}
 void InteractionMgr::Shutdown() {}
 void InteractionMgr::UpdatePrompt() {}
 void InteractionMgr::UnfocusCurrent() {}
+void InteractionMgr::Unregister(const GDBHandle*) {}
