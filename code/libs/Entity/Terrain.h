@@ -4,8 +4,11 @@
 #include "GameDB/GameDB.h"
 
 struct RenderMgrModel;
+struct StaticObj;
 
-// A piece of a location that never moves. One whose "Cell" is "skybox" is drawn whatever cells are visible.
+// A piece of a location that never moves: what is drawn of it, what collides, and the navigation grids on it,
+// all in the portal cell that its "Cell" names. One whose "Cell" is "skybox" is drawn whatever cells are
+// visible.
 struct Terrain
 {
     static constexpr int Kind = 68;
@@ -13,6 +16,7 @@ struct Terrain
     EntityCallbacks m_callbacks;
     GDBHandle m_handle;
     RenderMgrModel* m_pModel;
+    StaticObj* m_pCollision; // null without a "CollisionMesh"
 
     static bool Create(const NamedData* node, GDBHandle* out);
 };

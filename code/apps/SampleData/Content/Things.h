@@ -12,9 +12,9 @@ class PackWriter;
 // position. Each function also writes the mesh of its thing into the location's pack, which must have the
 // surfaces (Surfaces.h).
 
-// Floors and walls: boxes that never move.
+// Floors and walls: solid boxes that never move. In a location with portal data they name their cell.
 void AddTerrain(PackWriter& pack, LevelData& level, const std::string& name, const std::string& surface,
-                const Vec3& size, const Vec3& position);
+                const Vec3& size, const Vec3& position, const std::string& cell = {});
 
 // A box somewhere in the room, turned by so many degrees.
 void AddProp(PackWriter& pack, LevelData& level, const std::string& name, const std::string& surface,

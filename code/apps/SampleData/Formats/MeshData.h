@@ -87,6 +87,9 @@ public:
     int AddMaterial(const MaterialData& material);
     Mesh& AddMesh(std::uint32_t flags = GFX_MESH_OPAQUE, const std::string& name = {});
 
+    // Three corners for each triangle of the nearest level of detail, without those of water.
+    std::vector<Vec3> GetSolidTriangles() const;
+
     void Write(PackWriter& pack, const std::string& name);
     // After Write: the same meshes with other materials in place of their own.
     void WriteVariant(PackWriter& pack, const std::string& name,

@@ -1,6 +1,7 @@
 // Bodies for what others call already, until the cameras are here.
 #include "Camera/CameraMgr.h"
 
+#include "Physics/SpPortalMgr.h"
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderSettings.h"
@@ -21,6 +22,9 @@ void CameraMgr::Update()
     const RenderSettings& settings = RenderMgr::GetSettings();
     RenderMgr::SetProjection(1.3f, Gfx::GetAspectRatio(), settings.m_cameraNear, settings.m_cameraFar);
     RenderMgr::SetCameraMatrix(place * player->m_worldMatrix);
+    const RenderCamera& camera = RenderMgr::GetCamera();
+    SpPortalMgr::FindVisibleCells(SpPortalMgr::GetCellOfPoint(player->m_worldMatrix.GetTranslation()),
+                                  camera.m_view, camera.m_projection);
 }
 void CameraMgr::BroadcastLiveformUpdate(NamedData*) {}
 const Matrix44* CameraMgr::GetActiveCameraMatrix()

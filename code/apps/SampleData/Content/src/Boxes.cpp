@@ -1,5 +1,6 @@
 #include "SampleData/Content/Surfaces.h"
 #include "SampleData/Content/Things.h"
+#include "SampleData/Formats/CollisionMeshData.h"
 #include "SampleData/Formats/LevelData.h"
 
 namespace
@@ -14,20 +15,29 @@ LevelData::Node& AddNode(LevelData& level, const std::string& name, const char* 
         .SetText("RenderMesh", name);
 }
 
-void WriteBox(PackWriter& pack, const std::string& name, const std::string& surface, const Vec3& size)
+// What is drawn of it also collides.
+LevelData::Node& AddTerrainNode(PackWriter& pack, LevelData& level, const std::string& name,
+                                const MeshSetData& set, const std::string& surface, const Vec3& position)
+{
+    CollisionMeshData().AddMeshSet(set, { surface == "planks" ? "COL_Wood" : "COL_Stone" }).Write(pack, name);
+    return AddNode(level, name, "Terrain", position, 0).SetText("CollisionMesh", name);
+}
+
+MeshSetData WriteBox(PackWriter& pack, const std::string& name, const std::string& surface, const Vec3& size)
 {
     MeshSetData set;
     const int material = set.AddMaterial(MakeMaterial(surface));
     set.AddMesh().AddBox({ 0, size.y / 2, 0 }, size, material);
     set.Write(pack, name);
+    return set;
 }
 }
 
 void AddTerrain(PackWriter& pack, LevelData& level, const std::string& name, const std::string& surface,
-                const Vec3& size, const Vec3& position)
+                const Vec3& size, const Vec3& position, const std::string& cell)
 {
-    WriteBox(pack, name, surface, size);
-    AddNode(level, name, "Terrain", position, 0);
+    AddTerrainNode(pack, level, name, WriteBox(pack, name, surface, size), surface, position)
+        .Set("Cell", cell);
 }
 
 void AddProp(PackWriter& pack, LevelData& level, const std::string& name, const std::string& surface,
@@ -74,5 +84,5 @@ void AddBasin(PackWriter& pack, LevelData& level, const std::string& name, const
     set.AddMesh(GFX_MESH_REFLECTS | GFX_MESH_REFRACTS)
         .AddQuad({ -x, size.y * 0.8f, z }, { 2 * x, 0, 0 }, { 0, 0, -2 * z }, water);
     set.Write(pack, name);
-    AddNode(level, name, "Terrain", position, 0);
+    AddTerrainNode(pack, level, name, set, "tiles", position);
 }

@@ -346,6 +346,17 @@ GfxMeshSet& MeshSetData::AddSet(DataBlock& data) const
     return set;
 }
 
+std::vector<Vec3> MeshSetData::GetSolidTriangles() const
+{
+    std::vector<Vec3> corners;
+    for (const Mesh& mesh : m_meshes)
+        if (!(mesh.m_settings.m_flags & (GFX_MESH_REFLECTS | GFX_MESH_REFRACTS)))
+            for (const Mesh::Group& group : mesh.m_lods.front().m_groups)
+                for (const std::uint16_t index : group.m_indices)
+                    corners.push_back(mesh.m_vertices[index].m_position);
+    return corners;
+}
+
 void MeshSetData::Write(PackWriter& pack, const std::string& name)
 {
     const std::string owner = "MSH/" + name;

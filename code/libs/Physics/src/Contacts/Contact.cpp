@@ -36,7 +36,15 @@ void Contact::UpdateVelocity(float seconds)
 void Contact::UpdateDesiredVelocityChange(float seconds)
 {
     constexpr float SlowestBounce = 0.5f;
+    constexpr float Touching = 0.005f;
     m_resolve.m_desiredVelocityChange = -m_velocity.z;
+
+    // A kept contact that has opened lets its gap close, or bodies would come to rest in the air.
+    if (const float gap = -m_resolve.m_penetration - Touching; gap > 0)
+    {
+        m_resolve.m_desiredVelocityChange -= gap / seconds;
+        return;
+    }
     if (std::fabs(m_velocity.z) < SlowestBounce)
         return;
 

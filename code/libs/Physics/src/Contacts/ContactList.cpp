@@ -317,7 +317,7 @@ void ContactList::BuildGroups(std::span<const DynamicEntry> bodies)
     for (const DynamicEntry& body : bodies)
         if (RigidBodyContactEntry& entry = *body.m_pBody->m_pContacts;
             !entry.m_grouped && !entry.m_lstPairs.IsEmpty())
-            LabelGroup(entry, s_lstGroups.IsEmpty() ? *s_lstGroups.PushBack({}) : *s_lstGroups.GetFirst());
+            LabelGroup(entry, *s_lstGroups.PushBack({}));
 }
 
 void ContactList::Resolve(float seconds)

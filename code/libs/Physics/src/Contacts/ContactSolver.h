@@ -2,7 +2,8 @@
 
 #include "Physics/Contact.h"
 
-// Contacts that are resolved together. With a contact it holds all others of the same bodies.
+// The contacts of bodies that touch each other, directly or through others. Each such heap has the solver's
+// turns to itself: were they shared, a busy world would leave some of its bodies to sink through the floor.
 struct ContactGroup
 {
     Contact* m_pFirst; // follow m_pNextInGroup

@@ -208,9 +208,13 @@ struct Portal
     // Becomes that of the three triangles between its edges and the apex which the direction passes through.
     void Advance(const Vertex& apex, const Vec3& direction)
     {
-        const Vec3 divider = apex.m_w.Cross(direction);
-        const auto isBeyond = [&](int corner) { return m_vertices[corner].m_w.Dot(divider) > 0; };
-        m_vertices[isBeyond(0) ? (isBeyond(1) ? 0 : 2) : (isBeyond(2) ? 1 : 0)] = apex;
+        const Vec3 divider = direction.Cross(apex.m_w);
+        const Vec3 side = { m_vertices[0].m_w.Dot(divider), m_vertices[1].m_w.Dot(divider),
+                            m_vertices[2].m_w.Dot(divider) };
+        // How far inside each it passes: the best holds also when it goes right through an edge or corner.
+        const float inside[] = { std::min(side.y, -side.z), std::min(side.z, -side.x),
+                                 std::min(side.x, -side.y) };
+        m_vertices[std::ranges::max_element(inside) - inside] = apex;
         UpdatePlane();
     }
 
