@@ -1,6 +1,7 @@
 #include "Entity/Terrain.h"
 
 #include "Entity/EntityRecord.h"
+#include "GameDB/NamedDataItems.h"
 #include "Nav/NavMgr.h"
 #include "Physics/PhysicsMgr.h"
 #include "Physics/SpPortalMgr.h"
@@ -46,7 +47,7 @@ void EnterNavigationGrids(const NamedData& node, const Placement& placement)
             placement.Enter(grid);
     };
     enter("NavigationMesh");
-    for (int i = 0; node.Has(NameKey::MakeIndexed("NavigationMesh", i)); ++i)
+    for (int i = 0, count = CountItems(node, "NavigationMesh"); i < count; ++i)
         enter(NameKey::MakeIndexed("NavigationMesh", i));
 }
 

@@ -115,6 +115,21 @@ TEST_F(RigidBodies, FrictionStopsASlidingBoxWhereItShould)
     EXPECT_FALSE(slab.m_awake);
 }
 
+TEST_F(RigidBodies, ABarrelRollsOutOnLevelGround)
+{
+    AddFloor();
+    for (const float step : { 1 / 60.0f, 0.03f })
+    {
+        RigidBody& barrel = *AddBody(PRIM_CYLINDER, { 0.4f, 0.5f, 0 }, { 3, 0.4f, 20 })->m_pBody;
+        barrel.m_velocity = { 0.4f, 0, 0 };
+        barrel.m_angularVelocity = { 0, 0, -1 };
+        Simulate(30, step);
+        EXPECT_GT(barrel.m_position.x, 5) << step;
+        EXPECT_FALSE(barrel.m_awake) << step;
+        Clear();
+    }
+}
+
 TEST_F(RigidBodies, AStackOfFiveStandsForAMinuteAndSleeps)
 {
     AddFloor();

@@ -4,10 +4,25 @@
 
 #include <cmath>
 
+// A kept contact falls behind a cylinder that rolls. Propped up from there, it would tip forward for ever and
+// gather speed on level ground: so the push goes through its axis, as any on a round surface does.
+static Vec3 KeepUnderAxis(const Vec3& point, const ContactSide& side, const Vec3& normal)
+{
+    constexpr float OnItsSide = 0.75f; // the square of the sine between axis and normal
+    const RigidBody* const body = side.m_pPart ? side.m_pPart : side.m_pBody;
+    if (!body || body->m_shape != PRIM_CYLINDER)
+        return point;
+    const Vec3 rolling = body->m_worldMatrix.GetRow(2).Cross(normal);
+    const float square = rolling.LengthSquared();
+    return square > OnItsSide ? point - rolling * (rolling.Dot(point - body->m_position) / square) : point;
+}
+
 void Contact::Update(float seconds)
 {
     UpdatePenetration();
-    const Vec3 middle = (m_sides[A].m_point + m_sides[B].m_point) * 0.5f;
+    Vec3 middle = (m_sides[A].m_point + m_sides[B].m_point) * 0.5f;
+    for (const ContactSide& side : m_sides)
+        middle = KeepUnderAxis(middle, side, GetNormal());
     for (ContactSide& side : m_sides)
         if (side.m_pBody)
             side.m_lever = middle - side.m_pBody->m_position;
