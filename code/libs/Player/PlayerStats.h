@@ -2,6 +2,19 @@
 
 #include <cstdint>
 
+struct GDBHandle;
+
+// How an enemy was defeated.
+enum DefeatFlags : std::uint32_t
+{
+    DEFEAT_FROM_COVER = 0x4,
+    DEFEAT_BLIND_FIRE = 0x8, // counts together with the former
+    DEFEAT_DEFLECTED = 0x10,
+    DEFEAT_RICOCHET = 0x20,
+    DEFEAT_SEVERAL_SPELLS = 0x40,
+    DEFEAT_BEFORE_CAST = 0x80,
+};
+
 // As it lies in the settings block, from its first statistics word on.
 struct PlayerStatsData
 {
@@ -33,4 +46,11 @@ public:
     static void WriteToSaveData();
     // True when the chapter (0 to 11) was the last one missing on that difficulty.
     static bool MarkChapterComplete(int chapter, int difficulty);
+
+    static void AwardAchievement(int id); // 0 to 63; once in a run
+    static bool HasAchievement(int id);
+    // `other` may be null; the spell is a SpellType, or -1; the flags are DefeatFlags.
+    static void CountDefeat(const GDBHandle* other, int spell, std::uint32_t flags);
+
+    static void DrawDebug();
 };

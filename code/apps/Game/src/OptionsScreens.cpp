@@ -2,6 +2,7 @@
 
 #include "Game/GameSettings.h"
 #include "MissionMgr/MissionMgr.h"
+#include "Player/PlayerFlitstride.h"
 #include "Player/PlayerMgr.h"
 #include "Spells/SpellType.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
@@ -52,7 +53,7 @@ bool IsAvailable(const Player& player, int spell)
     switch (spell)
     {
     case TeleportDash:
-        return player.m_dashAvailable;
+        return PlayerFlitstride::Enabled;
     case SPELL_AEGISCA:
         return player.m_shieldAvailable;
     default:

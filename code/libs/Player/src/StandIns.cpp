@@ -28,11 +28,7 @@ PlayerStatsData s_stats;
 
 namespace
 {
-struct VisiblePlayer : Player
-{
-    RenderMgrModel* m_pModel;
-    AnimObj* m_pAnimObj;
-};
+using VisiblePlayer = Player;
 }
 
 static void TerminatePlayer(void* data)
@@ -82,10 +78,7 @@ bool Player::Create(const NamedData* node, GDBHandle* out)
 
 bool Player::KnowsSpell(int spellType) const
 {
-    for (int i = 0; i < m_knownSpellCount; ++i)
-        if (m_knownSpells[i] == spellType)
-            return true;
-    return false;
+    return m_loadout.HasSpell(static_cast<SpellType>(spellType));
 }
 
 void PlayerMgr::Init()
@@ -115,6 +108,10 @@ bool PlayerMgr::GetCurrentPlayer(GDBHandle* out, PlayerKind kind)
 Player* PlayerMgr::GetCurrentPlayer()
 {
     return s_active && !s_players.IsEmpty() ? s_players.GetFirst()->m_pPlayer : nullptr;
+}
+Player* PlayerMgr::GetFirstPlayer()
+{
+    return GetCurrentPlayer();
 }
 PlayerContext& PlayerMgr::GetContext()
 {
