@@ -20,5 +20,7 @@ void DebugDrawCircle(const Vec3& centre, float radius, std::uint32_t colour); //
 // Around the centre, through the ends of two spokes at right angles.
 void DebugDrawRing(const Vec3& centre, const Vec3& spokeA, const Vec3& spokeB, int segments,
                    std::uint32_t colour);
+// Solid. It takes none of the frame's few debug vertices, so there may be many.
+void DebugDrawBall(const Vec3& centre, float radius, std::uint32_t colour);
 void DebugDrawCube(const Vec3& centre, float halfSize, std::uint32_t colour);
 void DebugDrawLine(const Vec3& from, const Vec3& to, std::uint32_t colour);

@@ -30,8 +30,13 @@ public:
         Node& SetItems(const char* key, const std::vector<std::string>& names);
         Node& SetPlace(const Vec3& position, float degrees); // "Position" and "Rotation", about the vertical
 
+        // For writers that work from what a location holds. Empty and zero when the key is not set.
+        std::string GetText(const char* key) const;
+        Vec3 GetVector(const char* key) const;
+
     private:
         friend LevelData;
+        const NamedDataElement* Find(const char* key) const;
         explicit Node(LevelData& data) : m_data(data) {}
         Node& Add(const NameKey& key, NamedDataType type, std::uint32_t value);
 
@@ -41,6 +46,7 @@ public:
 
     // A node; an empty name gives it none.
     Node& Add(const std::string& name);
+    const std::list<Node>& GetNodes() const { return m_nodes; }
 
     void Write(DataBlock& out) const;
 

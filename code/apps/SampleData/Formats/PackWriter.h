@@ -36,6 +36,7 @@ public:
     // A new chunk, to be filled. Its address stays.
     DataBlock& Add(GDBResType type, const std::string& name, const ChunkOptions& options = {});
     DataBlock& Add(const std::string& fullName, const ChunkOptions& options = {});
+    const DataBlock* Find(GDBResType type, const std::string& name) const; // null without that chunk
 
     bool Has(GDBResType type, const std::string& name) const; // for what several things share
 

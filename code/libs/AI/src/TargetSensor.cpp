@@ -5,7 +5,6 @@
 #include "GameSys/GameTimer.h"
 #include "GameUtils/DebugShapes.h"
 #include "gfx/GfxFont.h"
-#include "gfx/GfxUtils.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -75,7 +74,7 @@ Input* FindNearestInput(PooledList<SensorCandidate>& candidates, Input* (*find)(
 void DrawScore(const Vec3& from, const Vec3& target, float score, float radius, std::uint32_t colour)
 {
     const Vec3 place = from + (target - from).Normalized() * score;
-    GfxDebugDraw()->DrawSphere(place, radius, colour);
+    DebugDrawBall(place, radius, colour);
     if (PlaceDebugText(place))
         GfxFont::Printf("%0.2f", score);
 }

@@ -68,6 +68,14 @@ void DebugDrawRing(const Vec3& centre, const Vec3& spokeA, const Vec3& spokeB, i
     }
 }
 
+void DebugDrawBall(const Vec3& centre, float radius, std::uint32_t colour)
+{
+    Matrix44 world = MatrixIdentity;
+    world.m[0][0] = world.m[1][1] = world.m[2][2] = 2 * radius;
+    world.SetTranslation(centre);
+    GfxDebugDraw()->AddShape(GFX_SHAPE_COARSE_SPHERE, world, colour, false);
+}
+
 void DebugDrawCube(const Vec3& centre, float halfSize, std::uint32_t colour)
 {
     GfxUtils::DrawBoxLocked(centre, { halfSize, halfSize, halfSize }, colour);

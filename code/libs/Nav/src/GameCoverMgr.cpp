@@ -3,12 +3,12 @@
 #include "Base/CommsMessageData.h"
 #include "Base/StreamMgr.h"
 #include "GameSys/EntityFactory.h"
+#include "GameUtils/DebugShapes.h"
 #include "Nav/GameCoverCreation.h"
 #include "Nav/NavMgr.h"
 #include "Region/CoverRegion.h"
 #include "Region/RegionMgr.h"
 #include "gfx/GfxFont.h"
-#include "gfx/GfxUtils.h"
 
 namespace
 {
@@ -189,11 +189,10 @@ void GameCoverMgr::DebugDrawTouched(const Vec3& point, float radius)
     for (auto* entry = s_hash.BeginBoxQuery(point, radius, &entries); entry; entry = entries.Next(), ++count)
     {
         const Vec3& position = static_cast<const GameCoverPoint*>(entry->m_pData)->m_position;
-        GfxDebugDraw()->DrawSphere(position + WorldUp, 0.25f, TouchedColour);
+        DebugDrawBall(position + WorldUp, 0.25f, TouchedColour);
     }
     s_hash.DebugDrawCells(point, radius);
-    GfxFont::SetCursor(100, 200);
-    GfxFont::SetColour(255, 255, 255, 255);
+    PlaceDebugText(100, 200);
     GfxFont::Printf("Cover touched: %d", count);
 }
 

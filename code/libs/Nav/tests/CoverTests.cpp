@@ -1,5 +1,7 @@
 #include "Nav/GameCoverCreation.h"
 #include "Nav/tests/NavTest.h"
+#include "Physics/PolySoup.h"
+#include "SampleData/Formats/CollisionMeshData.h"
 
 #include <cmath>
 #include <cstring>
@@ -249,4 +251,21 @@ TEST_F(CoverCreation, TellsTheSideOnWhichAHighWallEnds)
     ASSERT_TRUE(GameCoverSys::ProbeHighCover({ 1, 0, 1.2f }, m_context, { 0, 0, 1 }, 1.5f, 0.25f, &wall));
     EXPECT_EQ(wall.m_type, CoverType::High);
     EXPECT_EQ(wall.m_openSides, COVER_OPEN_ALONG_SIDE_AXIS);
+}
+
+TEST_F(CoverCreation, ProbesTheMeshOfItsContextUnlessToldOtherwise)
+{
+    PackWriter pack;
+    CollisionMeshData()
+        .AddBox({ 1, -0.6f, 1 }, { 9, 1, 9 })
+        .AddBox({ 1, 0.5f, 2.2f }, { 3, 1, 0.4f })
+        .Write(pack, "wall");
+    DataBlock copy = *pack.Find(RESTYPE_POLYSOUP, "wall");
+    PolySoup& mesh = copy[Place<PolySoup>()];
+    mesh.Fixup();
+    m_context.m_pCollisionObject = &mesh;
+    g_coverCallbacks = m_formerCallbacks;
+    const GameCoverPoint* point = Create();
+    ASSERT_NE(point, nullptr);
+    EXPECT_TRUE(IsAt(point->m_position, { 1, -0.1f, 1.75f }, 0.01f));
 }

@@ -1,4 +1,6 @@
 #include "Nav/tests/NavTest.h"
+#include "SampleData/Formats/CollisionMeshData.h"
+#include "SampleData/Formats/NavSurvey.h"
 
 #include <cstring>
 
@@ -65,6 +67,37 @@ TEST_F(NavGrid, IsStoredBlockColumnByBlockColumnWithoutItsEmptyBlocks)
     EXPECT_EQ(Show(grid), (std::vector<std::string>{ "..#.", "..#.", ".###", "####", "##.#" }));
     EXPECT_EQ(grid.GetCell({ 3, 3 }), nullptr);
     EXPECT_EQ(grid.GetCellCentre({ 3, 0 }), (Vec3{ 13, 3, 20 }));
+}
+
+TEST_F(NavGrid, ASurveyKeepsWhatAPersonCanWalkTo)
+{
+    PackWriter pack;
+    CollisionMeshData()
+        .AddBox({ 6, -0.5f, 2 }, { 12, 1, 4 })
+        .AddBox({ 2.5f, 0.1f, 1 }, { 1, 0.2f, 2 })      // a step
+        .AddBox({ 2.5f, 3.1f, 3 }, { 1, 0.2f, 2 })      // a roof above the area
+        .AddQuad({ 5, 0, 0 }, { 0, 0, 2 }, { 4, 2, 0 }) // a ramp
+        .AddBox({ 10.5f, 1.9f, 2 }, { 3, 0.2f, 4 })     // the stage that it leads to
+        .Write(pack, "stage");
+    LevelData level;
+    level.Add("Stage")
+        .Set("EntityType", "Terrain")
+        .Set("Position", Vec3{ 100, 0, 0 })
+        .SetText("CollisionMesh", "stage");
+    AddNavigation(pack, level, "stage", { { 100, -1, 0 }, { 112, 2.5f, 4 }, { 100, 0, 0 }, 1 });
+    NavGridImage image(*pack.Find(RESTYPE_NAVMESHGRID, "stage"));
+    const NavData& grid = image.Get();
+
+    std::vector<std::string> picture = Show(grid);
+    picture.resize(4);
+    for (std::string& row : picture)
+        row.resize(12);
+    EXPECT_EQ(picture,
+              (std::vector<std::string>{ "............", "............", ".....####...", ".........#.." }));
+    EXPECT_NEAR(grid.GetCellHeight({ 2, 0 }), 0.2f, 0.001f);
+    EXPECT_NEAR(grid.GetCellHeight({ 6, 0 }), 0.75f, 0.001f);
+    EXPECT_NEAR(grid.GetCellHeight({ 11, 3 }), 2, 0.001f);
+    EXPECT_NEAR(grid.GetCeilingHeight({ 2, 3 }), 3, 0.001f);
 }
 
 TEST_F(NavGrid, LeavesOutAnImageThatIsDamaged)

@@ -1,5 +1,6 @@
 #include "Nav/NavJoin.h"
 #include "Nav/tests/NavTest.h"
+#include "SampleData/Formats/PortalData.h"
 
 namespace
 {
@@ -155,6 +156,24 @@ TEST_F(NavJoins, OfGridsAboveEachOtherTheNearerIsMeant)
     EXPECT_EQ(NavMgr::FindNavDataAt(CELL_OUTSIDE, { 1, 1.4f, 1 }, 2), m_pWest);
     EXPECT_EQ(NavMgr::FindNavDataAt(CELL_OUTSIDE, { 1, 1.6f, 1 }, 2), upstairs);
     EXPECT_EQ(NavMgr::FindNavDataAt(CELL_OUTSIDE, { 1, 1.6f, 1 }, 1), nullptr);
+}
+
+TEST_F(NavJoins, AGridInAPortalCellIsSeenFromThereAndFromItsNeighbours)
+{
+    StreamMgr::RegisterLoadCallback(RESTYPE_PORTAL, SpPortalMgr::OnPortalLoad);
+    StreamMgr::RegisterUnloadCallback(RESTYPE_PORTAL, SpPortalMgr::OnPortalUnload);
+    PackWriter pack;
+    PortalData()
+        .AddOpening("a", "b", {}, { 2, 3, 0 })
+        .AddOpening("b", "c", {}, { 2, 3, 0 })
+        .Write(pack, "rooms");
+    Load(pack);
+    SpPortalMgr::AddObject(&m_pWest->m_handle, 0, MatrixIdentity);
+    for (const int cell : { 0, 1, 2, CELL_ANY })
+    {
+        EXPECT_EQ(NavMgr::FindNavDataNear({ 1, 0, 1 }, cell), cell == 2 ? nullptr : m_pWest);
+        EXPECT_EQ(NavMgr::FindNavDataNear({ 5, 0, 1 }, cell), m_pMiddle) << "it is in no cell";
+    }
 }
 
 TEST_F(NavPaths, OnePlanAFrameUnlessItIsForced)

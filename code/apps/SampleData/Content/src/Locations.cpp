@@ -5,6 +5,7 @@
 #include "SampleData/Content/Surfaces.h"
 #include "SampleData/Content/Things.h"
 #include "SampleData/Formats/LevelData.h"
+#include "SampleData/Formats/NavSurvey.h"
 #include "SampleData/Formats/PackWriter.h"
 #include "SampleData/Formats/Picture.h"
 
@@ -95,6 +96,7 @@ void AddHall(PackWriter& pack)
     AddLocationSound(level);
     AddSoundEmitter(level, "BasinSound", "Play_Water", { 3, 0.6f, 0 }, 10);
     AddPlayer(pack, level, { 0, 0, -5 });
+    AddNavigation(pack, level, "world/hall", { { -6, -1, -9 }, { 6, 2.5f, 9 }, { 0, 0, -5 } });
     level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/hall"));
     AddMission(pack, StoryLocations[0].m_pMission, { 0, 0, -5 });
 }
@@ -114,11 +116,14 @@ void AddCourtyard(PackWriter& pack)
     AddTorch(pack, level, "TorchLeft", { -3, 0, -2 });
     AddTorch(pack, level, "TorchRight", { 3, 0, -2 });
     PlaceEffect(level, "FlareGate", "flare", { 0, 3, 10 });
+    AddTerrain(pack, level, "ParapetLeft", "bricks", { 4, 1.1f, 0.5f }, { -5, 0, 8 });
+    AddTerrain(pack, level, "ParapetRight", "bricks", { 4, 1.1f, 0.5f }, { 5, 0, 8 });
     AddLamp(level, "LampWell", 0xFF8040, { 0, 3, 0 }, 12);
     AddLamp(level, "LampGate", 0xA0FFC0, { 0, 3, 10 }, 8);
     AddLocationSound(level, "Play_EveningWind");
     AddSoundEmitter(level, "LampWellSound", "Play_Fire", { 0, 3, 0 }, 9);
     AddPlayer(pack, level, { 0, 0, -9 });
+    AddNavigation(pack, level, "world/courtyard", { { -12, -1, -12 }, { 12, 2.5f, 12 }, { 0, 0, -9 } });
     level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/courtyard"));
     AddMission(pack, StoryLocations[1].m_pMission, { 0, 0, -9 });
 }

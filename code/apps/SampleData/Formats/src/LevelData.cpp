@@ -27,6 +27,31 @@ LevelData::Node& LevelData::Node::Add(const NameKey& key, NamedDataType type, st
     return *this;
 }
 
+const NamedDataElement* LevelData::Node::Find(const char* key) const
+{
+    for (const NamedDataElement& element : m_elements)
+        if (element.m_tag == 0 && m_data.m_names[element.m_name] == key)
+            return &element;
+    return nullptr;
+}
+
+std::string LevelData::Node::GetText(const char* key) const
+{
+    const NamedDataElement* const element = Find(key);
+    const bool isText =
+        element && (element->m_type == NAMED_DATA_STRING || element->m_type == NAMED_DATA_NAME);
+    return isText ? m_data.m_names[element->m_value] : "";
+}
+
+Vec3 LevelData::Node::GetVector(const char* key) const
+{
+    const NamedDataElement* const element = Find(key);
+    if (!element || element->m_type != NAMED_DATA_VECTOR)
+        return {};
+    const Vec4& v = m_data.m_vectors[element->m_value];
+    return { v.x, v.y, v.z };
+}
+
 LevelData::Node& LevelData::Node::Set(const NameKey& key, const char* name)
 {
     return Add(key, NAMED_DATA_NAME, m_data.GetName(name));

@@ -15,9 +15,15 @@ DataBlock& PackWriter::Add(const std::string& fullName, const ChunkOptions& opti
     return m_chunks.back().m_data;
 }
 
+const DataBlock* PackWriter::Find(GDBResType type, const std::string& name) const
+{
+    const auto found = std::ranges::find(m_chunks, GameDB::GetPrefix(type) + name, &Chunk::m_fullName);
+    return found == m_chunks.end() ? nullptr : &found->m_data;
+}
+
 bool PackWriter::Has(GDBResType type, const std::string& name) const
 {
-    return std::ranges::find(m_chunks, GameDB::GetPrefix(type) + name, &Chunk::m_fullName) != m_chunks.end();
+    return Find(type, name) != nullptr;
 }
 
 PackPart PackWriter::AddPart(const std::string& owner, const ChunkOptions& options)
