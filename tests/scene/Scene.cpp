@@ -14,6 +14,7 @@
 #include "gfx/Gfx.h"
 #include "tests/scene/Ears.h"
 #include "tests/scene/Machine.h"
+#include "tests/scene/Pretend.h"
 #include "tests/support/FatalError.h"
 
 #include <algorithm>
@@ -89,6 +90,7 @@ void RunFrame(int milliseconds)
     if (GameLoad::IsJobRunning())
         milliseconds = 0;
     Machine::AdvanceTime(milliseconds * 1000);
+    ApplyPretence();
     s_inFrame = true;
     RunMainLoopFrame();
     s_inFrame = false;

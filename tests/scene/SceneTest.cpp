@@ -3,6 +3,7 @@
 #include "Game/GameSettings.h"
 #include "Game/RunApplication.h"
 #include "Player/PlayerStats.h"
+#include "tests/scene/Pretend.h"
 
 void SceneTest::SetUp()
 {
@@ -18,6 +19,7 @@ void SceneTest::SetUp()
 
 void SceneTest::TearDown()
 {
+    g_pretend = {};
     if (!IsExitRequested())
         Leave();
     RestoreSampleData();

@@ -2,7 +2,23 @@
 
 #include "Base/Math.h"
 
+#include <cstdint>
+
+struct GDBHandle;
 struct NamedData;
+
+enum CameraType : std::int32_t
+{
+    CAMERA_NONE = -1,
+    CAMERA_FOLLOW = 0,
+    CAMERA_SHOT = 1,
+    CAMERA_CUT_SCENE = 2,
+    CAMERA_ZOOM_TO_ENTITY = 3,
+    CAMERA_SPLINE = 4,
+    CAMERA_WAND_DUEL = 5,
+    CAMERA_DEBUG = 6,
+    CAMERA_ORBEX = 7,
+};
 
 // Chooses the camera that the scene is seen through, and places the render camera. Main thread only.
 class CameraMgr
@@ -18,4 +34,6 @@ public:
 
     // Null without an active camera.
     static const Matrix44* GetActiveCameraMatrix();
+    static const GDBHandle* GetActiveCameraHandle(); // of its entity
+    static CameraType GetActiveCameraType();
 };

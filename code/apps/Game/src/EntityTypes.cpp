@@ -10,6 +10,7 @@
 #include "Entity/PlaceHolder.h"
 #include "Entity/Probe.h"
 #include "Entity/Terrain.h"
+#include "GameAudio/SoundEmitterMgr.h"
 #include "GameSys/EntityFactory.h"
 #include "Nav/NavJoin.h"
 #include "PathMgr/Path.h"
@@ -99,8 +100,8 @@ constexpr EntityType Types[] = {
     { "Player", Player::Create },
     { "PlayerSidecar", CreateNothing },
     { "NavJoin", NavJoin::Create },
-    { "SoundEmitter", CreateNothing },
-    { "SoundMultiEmitter", CreateNothing },
+    { "SoundEmitter", SoundEmitterMgr::CreateEmitter },
+    { "SoundMultiEmitter", SoundEmitterMgr::CreateMultiEmitter },
     { "Region_ActionTrigger", CreateNothing },
     { "Region_AnimPhysObjControl", CreateNothing },
     { "Region_FlitstrideTo", CreateNothing },

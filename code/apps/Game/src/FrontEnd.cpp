@@ -6,6 +6,7 @@
 #include "Game/KeyBindings.h"
 #include "Game/Language.h"
 #include "Game/TextMenus.h"
+#include "GameAudio/FEMusic.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "VideoPlayer/VideoPlayer.h"
@@ -33,11 +34,13 @@ void FrontEnd::ShowLocation()
     EntityMgr::Init();
     LevelMgr::CreateFrontEndEffects();
     FrontEndPointer::Forget();
+    FEMusic::LoadBank();
 }
 
 void FrontEnd::UpdateMainMenu()
 {
     KeyBindings::Update();
+    FEMusic::Start();
     VideoPlayer::Update(false);
     TextMenus::UpdateMainMenu();
 }
@@ -46,6 +49,7 @@ void FrontEnd::LeaveLocation()
 {
     LevelMgr::UnloadFrontEndLocation();
     GameLoad::CheckLocationHeaps();
+    FEMusic::UnloadBank();
 }
 
 void FrontEnd::SetReturnScreen(const char*, bool) {}

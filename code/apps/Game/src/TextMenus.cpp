@@ -1,5 +1,6 @@
 #include "Game/TextMenus.h"
 
+#include "Audio/AudioManager.h"
 #include "Game/FrontEnd.h"
 #include "Game/Game.h"
 #include "Game/GameSettings.h"
@@ -15,10 +16,13 @@
 int TextMenus::Run(const char* title, std::span<const char* const> items, int* selected)
 {
     const int count = static_cast<int>(items.size());
+    const int before = *selected;
     if (Input::WasKeyPressed(VK_DOWN))
         *selected = (*selected + 1) % count;
     if (Input::WasKeyPressed(VK_UP))
         *selected = (*selected + count - 1) % count;
+    if (*selected != before)
+        AudioManager::PostEventByName("PlayFE_CursorMove");
 
     GfxFont::SetCharSize(16, 18);
     GfxFont::SetColour(255, 255, 255, 255);

@@ -1,6 +1,7 @@
 // Bodies for what others call already, until the cameras are here.
 #include "Camera/CameraMgr.h"
 
+#include "Audio/AudioManager.h"
 #include "Physics/SpPortalMgr.h"
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgr.h"
@@ -21,7 +22,9 @@ void CameraMgr::Update()
     place.SetTranslation({ 0.7f, 2.6f, -3.5f });
     const RenderSettings& settings = RenderMgr::GetSettings();
     RenderMgr::SetProjection(1.3f, Gfx::GetAspectRatio(), settings.m_cameraNear, settings.m_cameraFar);
-    RenderMgr::SetCameraMatrix(place * player->m_worldMatrix);
+    const Matrix44 world = place * player->m_worldMatrix;
+    RenderMgr::SetCameraMatrix(world);
+    AudioManager::SetListener(world.GetRow(2), world.GetRow(1), world.GetTranslation());
     const RenderCamera& camera = RenderMgr::GetCamera();
     SpPortalMgr::FindVisibleCells(SpPortalMgr::GetCellOfPoint(player->m_worldMatrix.GetTranslation()),
                                   camera.m_view, camera.m_projection);
@@ -30,4 +33,13 @@ void CameraMgr::BroadcastLiveformUpdate(NamedData*) {}
 const Matrix44* CameraMgr::GetActiveCameraMatrix()
 {
     return nullptr;
+}
+const GDBHandle* CameraMgr::GetActiveCameraHandle()
+{
+    const Player* player = PlayerMgr::GetCurrentPlayer();
+    return player ? &player->m_handle : nullptr;
+}
+CameraType CameraMgr::GetActiveCameraType()
+{
+    return PlayerMgr::GetCurrentPlayer() ? CAMERA_FOLLOW : CAMERA_NONE;
 }

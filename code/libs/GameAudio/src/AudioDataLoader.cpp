@@ -7,7 +7,7 @@
 #include "Base/PooledList.h"
 #include "GameAudio/EnvMgr.h"
 #include "GameAudio/FEMusic.h"
-#include "GameDB/NamedData.h"
+#include "GameDB/NamedDataItems.h"
 #include "GameUtils/FatalErrorScreen.h"
 #include "LevelMgr/LevelMgr.h"
 #include "LoaderLocal.h"
@@ -122,7 +122,7 @@ void LoadBankList(const NamedData& node)
 {
     if (!AudioManager::IsOn())
         return;
-    for (int i = 0; node.Has(NameKey::MakeIndexed("Bank", i)); ++i)
+    for (int i = 0, count = CountItems(node, "Bank"); i < count; ++i)
         if (const char* const name = node.GetText(NameKey::MakeIndexed("Bank", i)); *name)
             LoadLevelBank(name);
 }

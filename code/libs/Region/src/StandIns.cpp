@@ -16,6 +16,10 @@ const BaseRegion* RegionMgr::FindRegionAt(RegionList, const Vec3&)
 {
     return nullptr;
 }
+bool RegionMgr::GetBlendWeight(const Vec3&, const GDBHandle*, const GDBHandle*, float*)
+{
+    return false;
+}
 bool RegionMgr::FindBalconyCover(const Vec3&, Matrix44*, float*)
 {
     return false;

@@ -69,10 +69,10 @@ public:
     }
 
 private:
-    AKRESULT Refuse(const char* reason, AKRESULT result = AK_Fail) const
+    AKRESULT Refuse(const char* reason) const
     {
-        ReportError(AK_INVALID_GAME_OBJECT, "Bank %u.bnk is refused: %s", m_id, reason);
-        return result;
+        ReportError(AK_Fail, AK_INVALID_GAME_OBJECT, "Bank %u.bnk is refused: %s", m_id, reason);
+        return AK_Fail;
     }
 
     AKRESULT Open(bool isSynchronous)
@@ -89,7 +89,10 @@ private:
         {
             flags.m_isLanguageSpecific = false;
             if (const AKRESULT result = m_file.Open(m_id, flags); result != AK_Success)
-                return Refuse("it is not there", result);
+            {
+                ReportError(AK_InvalidParameter, AK_INVALID_GAME_OBJECT, "Bank %u.bnk is not there", m_id);
+                return result;
+            }
         }
 
         if (!ChargePool(m_pool, m_file.GetSize()))

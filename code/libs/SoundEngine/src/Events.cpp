@@ -117,7 +117,7 @@ AkPlayingID AK::SoundEngine::PostEvent(AkUniqueID id, AkGameObjectID object, std
     };
     const AkPlayingID playing = WithEngine(AK_INVALID_PLAYING_ID, post);
     if (isNewlyMissed)
-        ReportError(object, "Event %u is in no loaded bank", id);
+        ReportError(AK_InvalidParameter, object, "Event %u is in no loaded bank", id);
     return playing;
 }
 

@@ -14,25 +14,25 @@ constexpr int MaxMessage = 256;
 std::atomic<std::uint32_t> s_levels;
 std::atomic<LocalOutputFunc> s_pfnOutput;
 
-void Output(const char* message, ErrorLevel level, AkGameObjectID object)
+void Output(int code, const char* message, ErrorLevel level, AkGameObjectID object)
 {
     const LocalOutputFunc output = s_pfnOutput;
     if (!output || !(s_levels & level))
         return;
     wchar_t wide[MaxMessage];
     WidenStrN(std::size(wide), wide, message);
-    output(level == ErrorLevel_Error ? AK_Fail : 0, wide, level, AK_INVALID_PLAYING_ID, object);
+    output(code, wide, level, AK_INVALID_PLAYING_ID, object);
 }
 }
 
-void AK::Internal::ReportError(AkGameObjectID object, const char* format, ...)
+void AK::Internal::ReportError(AKRESULT code, AkGameObjectID object, const char* format, ...)
 {
     char message[MaxMessage];
     va_list arguments;
     va_start(arguments, format);
     vsnprintf(message, sizeof message, format, arguments);
     va_end(arguments);
-    Output(message, ErrorLevel_Error, object);
+    Output(code, message, ErrorLevel_Error, object);
 }
 
 AKRESULT AK::Monitor::SetLocalOutput(std::uint32_t levels, LocalOutputFunc output)
@@ -46,6 +46,6 @@ AKRESULT AK::Monitor::PostString(const char* message, ErrorLevel level)
 {
     if (!message)
         return AK_InvalidParameter;
-    Output(message, level, AK_INVALID_GAME_OBJECT);
+    Output(level == ErrorLevel_Error ? AK_Fail : 0, message, level, AK_INVALID_GAME_OBJECT);
     return AK_Success;
 }

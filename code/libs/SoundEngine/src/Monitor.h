@@ -6,5 +6,5 @@
 namespace AK::Internal
 {
 // To the monitor's output. Never under the engine's lock.
-void ReportError(AkGameObjectID object, const char* format, ...) PRINTF_LIKE(2);
+void ReportError(AKRESULT code, AkGameObjectID object, const char* format, ...) PRINTF_LIKE(3);
 }

@@ -24,7 +24,7 @@ void Stream::Fill()
     {
         if (!Open())
         {
-            ReportError(AK_INVALID_GAME_OBJECT, "Stream %u is missing or damaged", m_sound);
+            ReportError(AK_Fail, AK_INVALID_GAME_OBJECT, "Stream %u is missing or damaged", m_sound);
             m_state = State::Failed;
             return;
         }

@@ -2,7 +2,7 @@
 
 #include "GameAudio/CompanionDialogueManager.h"
 #include "GameAudio/DialogueController.h"
-#include "GameDB/NamedData.h"
+#include "GameDB/NamedDataItems.h"
 #include "LevelMgr/LevelMgr.h"
 #include "Player/PlayerMgr.h"
 
@@ -32,7 +32,7 @@ bool ScriptedDialogue::Init(const NameKey& name, PlayLineFunction playLine)
     m_companionPause = node->GetFloatDefault("TimeBeforeRenable", UsualCompanionPause);
 
     m_Lines.Init("ScriptedDialogue:m_Lines", HEAP_MISSION, 4, 1);
-    for (int i = 0; node->Has(NameKey::MakeIndexed("Actor", i)); ++i)
+    for (int i = 0, count = CountItems(*node, "Actor"); i < count; ++i)
     {
         const char* const speech = node->GetText(NameKey::MakeIndexed("SpeechLine", i));
         m_Lines.PushBack({ node->GetText(NameKey::MakeIndexed("Actor", i)),
@@ -113,7 +113,7 @@ bool ScriptedDialogue::AreActorsInRange(float distance, const Vec3& position, co
     const NamedData* const node = LevelMgr::FindActiveNamedData(name);
     if (!node)
         return false;
-    for (int i = 0; node->Has(NameKey::MakeIndexed("Actor", i)); ++i)
+    for (int i = 0, count = CountItems(*node, "Actor"); i < count; ++i)
     {
         const NameKey actor = node->GetText(NameKey::MakeIndexed("Actor", i));
         if (actor == PlayerActor)

@@ -5,7 +5,7 @@
 #include "GameAudio/CompanionDialogueManager.h"
 #include "GameAudio/DialogueController.h"
 #include "GameAudio/MusicConductor.h"
-#include "GameDB/NamedData.h"
+#include "GameDB/NamedDataItems.h"
 #include "MissionMgr/MissionMgr.h"
 
 #include <cstring>
@@ -95,7 +95,7 @@ void MissionStateTrigger::Shutdown()
 void MissionStateTrigger::Read(const NamedData& node)
 {
     s_followsSpecialState = strcmp(node.GetText("IsSpecialMissionControlType"), "FALSE") != 0;
-    for (int i = 0; node.Has(NameKey::MakeIndexed("State", i)); ++i)
+    for (int i = 0, count = CountItems(node, "State"); i < count; ++i)
     {
         const char* const states = node.GetText(NameKey::MakeIndexed("State", i));
         const char* const data = node.GetText(NameKey::MakeIndexed("Data", i));

@@ -2,7 +2,7 @@
 
 #include "Audio/AudioManager.h"
 #include "Base/PooledList.h"
-#include "GameDB/NamedData.h"
+#include "GameDB/NamedDataItems.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Npc/FriendMgr.h"
 
@@ -178,7 +178,7 @@ void MusicConductor::ReadMusicControl(const NamedData& node)
         return;
 
     conductor.m_currentEvent = conductor.m_startEvent;
-    for (int i = 0; node.Has(NameKey::MakeIndexed("State", i)); ++i)
+    for (int i = 0, count = CountItems(node, "State"); i < count; ++i)
         s_missionStateEvents.PushBack(
             { node.GetText(NameKey::MakeIndexed("State", i)),
               AudioManager::GetIDFromString(node.GetText(NameKey::MakeIndexed("Event", i))) });

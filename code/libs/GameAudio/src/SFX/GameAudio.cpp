@@ -3,7 +3,7 @@
 #include "AnimMgr/AnimCommonInfo.h"
 #include "GameAudio/CreatureGroupSFXMgr.h"
 #include "GameAudio/EnvMgr.h"
-#include "GameDB/NamedData.h"
+#include "GameDB/NamedDataItems.h"
 #include "GameUtils/GameUtils.h"
 #include "Player/PlayerMgr.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
@@ -81,7 +81,7 @@ void GameAudio::SetUpCharacterAudio(AnimCommonInfo* info, const GDBHandle* handl
         setSwitch(KindGroup, value);
     if (node.StringEquals("Occludable", "true"))
         EnvMgr::AddOccludable(handle);
-    for (int i = 0; node.Has(NameKey::MakeIndexed("SwitchType", i)); ++i)
+    for (int i = 0, count = CountItems(node, "SwitchType"); i < count; ++i)
         if (const NameKey value = NameKey::MakeIndexed("SwitchValue", i); node.Has(value))
             setSwitch(AudioManager::GetIDFromString(node.GetText(NameKey::MakeIndexed("SwitchType", i))),
                       AudioManager::GetIDFromString(node.GetText(value)));

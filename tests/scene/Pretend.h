@@ -1,0 +1,25 @@
+#pragma once
+
+#include "Base/Math.h"
+
+#include <functional>
+#include <optional>
+
+// Answers that a test gives in the game's place, where setting up what would give them is beside its point.
+// What is left empty, the game answers itself. Each test begins with all of them empty.
+struct Pretence
+{
+    struct Listener
+    {
+        Vec3 m_position;
+        Vec3 m_front = { 0, 0, 1 };
+    };
+
+    std::optional<Listener> m_listener; // wherever the camera is; from the next frame on
+    std::optional<int> m_engagedNpcs;
+    std::optional<const char*> m_missionState;
+    std::function<float(const Vec3& point)> m_blendWeight; // of the first of any two regions
+};
+extern Pretence g_pretend;
+
+void ApplyPretence(); // before a frame
