@@ -65,13 +65,14 @@ TEST_F(AmbienceScene, BedsCrossFadeThroughAnOverlapInBothDirections)
 
 TEST_F(AmbienceScene, TheFirstSettingCountsUnlessALaterOneOverrides)
 {
-    AddAudioData("First", "Plain").Set("EnemyTauntMinTime", 3);
-    AddAudioData("Second", "Wood").Set("EnemyTauntMinTime", 4.0f).Set("EnemyTauntMaxTime", 30.0f);
+    // Nodes are read from the last to the first.
     m_yard.Add("Third").Set("Type", "AudioData").Set("Override", "true").Set("EnemyTauntMaxTime", 40.0f);
+    AddAudioData("Second", "Wood").Set("EnemyTauntMinTime", 4.0f).Set("EnemyTauntMaxTime", 30.0f);
+    AddAudioData("First", "Plain").Set("EnemyTauntMinTime", 3);
     EnterYard();
     const TauntSettings& taunts = AudioDataLoader::GetTauntSettings();
-    EXPECT_TRUE(taunts.m_enemyMinTime == 3 ? WasHeard("Plain") : taunts.m_enemyMinTime == 4 && WasHeard("Wood"));
-    EXPECT_NE(WasHeard("Plain"), WasHeard("Wood"));
+    EXPECT_TRUE(WasHeard("Plain") && !WasHeard("Wood"));
+    EXPECT_EQ(taunts.m_enemyMinTime, 3);
     EXPECT_EQ(taunts.m_enemyMaxTime, 40);
     EXPECT_EQ(taunts.m_probability, 0.5f);
 }

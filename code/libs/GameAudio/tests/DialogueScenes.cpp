@@ -72,6 +72,7 @@ TEST_F(DialogueScene, AWalkThroughTwoAmbiencesThenAMissionStateWithMusicThenTwoL
 {
     AddLoop("Wood", "Ambience", 200).Volume("AmbienceCrossFade", 1);
     AddLoop("Cave", "Ambience", 300).Volume("AmbienceCrossFade", 1);
+    m_yard.Add("Audio").Set("Type", "AudioData").SetText("DefaultAmbienceBed", "Nothing");
     m_bank.Event("Theme");
     m_bank.EventSound("Sting", "Score", Tone(400, 0.5f));
     m_yard.Add("Music").Set("Type", "MusicControl").SetText("StartMusicEvent", "Theme");

@@ -32,7 +32,10 @@ TEST_F(GameAudioTest, ACharactersSwitchesChooseTheSoundsOfItsAnimations)
     };
     for (const auto& c : cases)
     {
-        NamedData& node = *NamedData::ResetScratch();
+        NamedDataHeader header;
+        header.Init(0, 0, 2);
+        NamedData node;
+        node.Begin(&header);
         if (c.switchValue)
         {
             node.AddText(NameKey::MakeIndexed("SwitchType", 0), "Entity_Type");
@@ -41,6 +44,7 @@ TEST_F(GameAudioTest, ACharactersSwitchesChooseTheSoundsOfItsAnimations)
         const GDBHandle handle = { 99 };
         AkUniqueID kind = 0;
         GameAudio::SetUpCharacterAudio(nullptr, &handle, node, c.kind, c.category, &kind);
+        header.Free();
         EXPECT_EQ(kind, c.expected);
         GameAudio::OnAnimAudioEvent(reinterpret_cast<void*>(99), "PLAY_ANIM", "animation/troll/Attack_01");
         GameAudio::ShutDownCharacterAudio(&handle);

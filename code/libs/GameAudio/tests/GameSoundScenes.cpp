@@ -1,15 +1,10 @@
 #include "SoundSceneTest.h"
 
-#include "Game/Game.h"
 #include "Game/GameSettings.h"
 #include "GameAudio/AudioDataLoader.h"
-#include "GameAudio/FEMusic.h"
-#include "GameAudio/Subtitles.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/MissionMgr.h"
-#include "SampleData/Content/Film.h"
 #include "SampleData/Content/Locations.h"
-#include "VideoPlayer/VideoPlayer.h"
 #include "ceFrontEnd/GameEventManager.h"
 
 using GameSoundScene = SoundSceneTest;
@@ -52,7 +47,7 @@ TEST_F(GameSoundScene, ThePauseMenuHoldsTheWorldAndPlaysItsOwnAmbience)
     AudioManager::PostEventByName("Rise");
     Run(1);
 
-    Game::SetState(GAME_PAUSE_MENU);
+    Press(VK_ESCAPE);
     const Recording paused = ListenAfter(3);
     EXPECT_NEAR(paused.GetLevel(300), paused.GetPeak(), 0.01f);
     EXPECT_TRUE(paused.Has(300));

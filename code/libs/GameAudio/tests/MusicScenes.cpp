@@ -9,6 +9,7 @@ class MusicScene : public SoundSceneTest
 protected:
     MusicScene()
     {
+        AddLoop("Theme", "Score", 300);
         m_bank.Event("StopTheme").Stop("Theme");
         m_bank.Event("Death").Stop("Theme");
         for (const auto& [name, hertz] : { std::pair("First", 400.0f), { "Second", 500.0f }, { "Third", 600.0f } })
@@ -19,7 +20,6 @@ protected:
             .SetText("DeathMusicEvent", "Death");
     }
 
-    SoundBank::SoundData& m_theme = AddLoop("Theme", "Score", 300);
     LevelData::Node& m_control = m_yard.Add("Music");
 };
 }
@@ -45,7 +45,7 @@ TEST_F(MusicScene, QueuedEventsPlayInTurnAndAThirdTakesTheSecondsPlace)
 
 TEST_F(MusicScene, MissionStatesCombatAndCuesQueueTheirEvents)
 {
-    m_theme = m_bank.Sound("Theme", "Score", Tone(300, 10, 0.2f)).Marker(5000, "Third");
+    m_bank.Sound("Theme", "Score", Tone(300, 10, 0.2f)).Marker(5000, "Third");
     SetTexts(m_control, "State", { "Ambush,Chase", "Chase" });
     SetTexts(m_control, "Event", { "First", "Third" });
     m_control.SetText("PassiveCombatEvent", "Second");
