@@ -42,11 +42,15 @@ with Session(sys.argv[1], "sound", screen="640x480x24") as session, Speakers(ses
     session.check(levels, "the location has its own sounds, in English, but for the emitter that is out of reach")
     session.check(levels and levels[LEFT][0] > 3 * levels[LEFT][1], "the emitter to the left is louder on the left")
     session.check(press_until("Escape", [PAUSE_AMBIENCE], [LEFT, ENGLISH]), "the pause menu silences the world")
+    session.press("Down")
+    session.press("Return")  # other speakers, so that there is a save
     session.check(press_until("Escape", [LEFT, ENGLISH], [PAUSE_AMBIENCE]), "the world goes on after it")
     close(game, "the game ends well")
     session.check(speakers.wait_for([], [LEFT, ENGLISH]), "and is silent")
 
     turn_music_off()
+    for pack in list(data.glob("data/bin/Game/WINPC/*_eng_gb.*")):  # its texts are not looked at
+        pack.replace(pack.with_name(pack.name.replace("eng_gb", "ger_de")))
     session.set_registry(r"HKLM\SOFTWARE\Tarsiel\Thornmere", "Locale", "ger_de")
     game = session.start("Thornmere.exe", cwd=data, env=speakers.env)
     session.check(speakers.wait_for([MENU_AMBIENCE], [MENU_MUSIC]), "a music volume of 0 takes only the music away")

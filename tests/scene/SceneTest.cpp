@@ -2,6 +2,7 @@
 
 #include "Game/GameSettings.h"
 #include "Game/RunApplication.h"
+#include "GameAudio/MusicConductor.h"
 #include "Player/PlayerStats.h"
 #include "tests/scene/Pretend.h"
 
@@ -13,6 +14,7 @@ void SceneTest::SetUp()
     g_gameSettings.SetDefaults();
     g_gameSettings.Apply();
     PlayerStats::Reset();
+    MusicConductor::SetCurrentMusicEvent(0); // a location without music takes that of the last one
     ClearLog();
     ClearSounds();
 }
