@@ -1,5 +1,5 @@
-// Makes the sample data in the working folder fit for measuring: its sounds become plain tones, each of a pitch
-// of its own (see sound.py), and the first location an empty yard with a few emitters.
+// Makes the sample data in the working folder fit for measuring: its sounds become plain tones, each of a
+// pitch of its own (see sound.py), and the first location an empty yard with a few emitters.
 #include "GameAudio/FEMusic.h"
 #include "SampleData/Content/Sounds.h"
 #include "tests/scene/Location.h"

@@ -46,8 +46,10 @@ public:
     static const BaseRegion* FindBaseRegion(const GDBHandle* entity);
     // The region of that kind around a point; null without one.
     static const BaseRegion* FindRegionAt(RegionList list, const Vec3& point);
-    // How much the first of two regions counts at a point of their overlap, from 0 to 1. False when one is gone.
-    static bool GetBlendWeight(const Vec3& point, const GDBHandle* first, const GDBHandle* second, float* out);
+    // How much the first of two regions counts at a point of their overlap, from 0 to 1. False when one is
+    // gone.
+    static bool GetBlendWeight(const Vec3& point, const GDBHandle* first, const GDBHandle* second,
+                               float* out);
     // Its second row is the way up. The setting may be null.
     static bool FindBalconyCover(const Vec3& point, Matrix44* out, float* setting);
 };

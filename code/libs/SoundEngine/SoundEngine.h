@@ -320,8 +320,8 @@ AKRESULT ReleaseBlock(AkMemPoolId pool, void* block);
 PoolMemInfo GetPoolMemoryUsed(AkMemPoolId pool); // zeros for a pool that is not there
 }
 
-// What the engine has to say: with the code AK_Fail the banks that it refuses and the streams that it cannot play,
-// with AK_InvalidParameter the banks and events (once each) that are not there.
+// What the engine has to say: with the code AK_Fail the banks that it refuses and the streams that it cannot
+// play, with AK_InvalidParameter the banks and events (once each) that are not there.
 namespace Monitor
 {
 enum ErrorLevel : std::uint32_t

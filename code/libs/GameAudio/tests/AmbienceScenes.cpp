@@ -39,8 +39,8 @@ TEST_F(AmbienceScene, BedsCrossFadeThroughAnOverlapInBothDirections)
         float wood;
         float cave;
     } walk[] = {
-        { -10, 1, 0, 0 }, { 5, 0, 1, 0 },          { 12.5f, 0, 0.75f, 0.25f }, { 17.5f, 0, 0.25f, 0.75f }, { 25, 0, 0, 1 },
-        { 40, 0, 0, 1 },  { 17.5f, 0, 0.25f, 0.75f }, { 5, 0, 1, 0 },
+        { -10, 1, 0, 0 }, { 5, 0, 1, 0 },  { 12.5f, 0, 0.75f, 0.25f }, { 17.5f, 0, 0.25f, 0.75f },
+        { 25, 0, 0, 1 },  { 40, 0, 0, 1 }, { 17.5f, 0, 0.25f, 0.75f }, { 5, 0, 1, 0 },
     };
     for (const auto& step : walk)
     {
@@ -81,7 +81,9 @@ TEST_F(AmbienceScene, TheWayAlongAPathDrivesTheBed)
 {
     AddLoop("Stream", "Ambience", 500).Volume("AmbienceRTPC3", 100);
     AddAudioData("Audio", "Stream");
-    DescribePath(m_yard.Entity("Bank", "Path").Set("PathType", "AmbienceBlend").SetText("AmbienceRTPC", "AmbienceRTPC3"),
+    DescribePath(m_yard.Entity("Bank", "Path")
+                     .Set("PathType", "AmbienceBlend")
+                     .SetText("AmbienceRTPC", "AmbienceRTPC3"),
                  { { 0, 0, 0 }, { 40, 0, 0 } });
     EnterYard();
     EXPECT_LT(ListenAfter().GetLevel(500), 0.01f);

@@ -11,7 +11,10 @@ protected:
 
     // With an event of its own id.
     void AddBank(AkUniqueID bank) { m_sound.Bank(bank).EventSound(bank, "World", Tone(400, 3)); }
-    static bool IsThere(AkUniqueID bank) { return AK::SoundEngine::PrepareEvent(AK::SoundEngine::Preparation_Load, bank) == AK_Success; }
+    static bool IsThere(AkUniqueID bank)
+    {
+        return AK::SoundEngine::PrepareEvent(AK::SoundEngine::Preparation_Load, bank) == AK_Success;
+    }
 
     // Until all that was asked for is done.
     void Settle()
@@ -19,7 +22,8 @@ protected:
         Run(0.01f);
         bool isDone = false;
         AudioManager::PrepareEvent(1, true, &isDone, AK::SoundEngine::Preparation_Load,
-                                   [](AkUniqueID, AKRESULT, AkMemPoolId, void* done) { *static_cast<bool*>(done) = true; });
+                                   [](AkUniqueID, AKRESULT, AkMemPoolId, void* done)
+                                   { *static_cast<bool*>(done) = true; });
         ASSERT_TRUE(Await([&] { return isDone; }));
     }
 };
@@ -68,7 +72,9 @@ TEST_F(BankSlotTest, TheFurthestFloorGivesWayButNeverThePlayers)
         }
         return loaded;
     };
-    const auto step = [](AkUniqueID bank, float distance) { AudioDataLoader::RequestFootstepBank({ distance, 0, 0 }, bank, false); };
+    const auto step = [](AkUniqueID bank, float distance) {
+        AudioDataLoader::RequestFootstepBank({ distance, 0, 0 }, bank, false);
+    };
 
     AudioDataLoader::RequestFootstepBank({}, 1, true);
     step(2, 10);

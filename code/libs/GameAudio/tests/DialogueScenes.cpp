@@ -18,7 +18,10 @@ class DialogueScene : public SoundSceneTest
 protected:
     DialogueScene()
     {
-        m_bank.EventSound("Hello", "Speech", Tone(500, 1)).Spoken().Marker(0, "yard_hello-1").Marker(500, "LATER");
+        m_bank.EventSound("Hello", "Speech", Tone(500, 1))
+            .Spoken()
+            .Marker(0, "yard_hello-1")
+            .Marker(500, "LATER");
         m_bank.EventSound("Answer", "Speech", Tone(600, 1)).Spoken().Marker(0, "YARD_ANSWER");
         m_bank.Event("Nothing");
         m_yard.Floor(20, 20).Hero({});
@@ -52,7 +55,8 @@ struct NotedRegion : CompanionDialogueRegion
     explicit NotedRegion(bool holdsPlayer) : CompanionDialogueRegion(), m_holdsPlayer(holdsPlayer)
     {
         m_pOwner = this;
-        m_pfnResize = [](void* owner, const Vec4& size) { Of(owner).m_notes += "size" + std::to_string(int(size.x)) + " "; };
+        m_pfnResize = [](void* owner, const Vec4& size)
+        { Of(owner).m_notes += "size" + std::to_string(int(size.x)) + " "; };
         m_pfnHoldsPlayer = [](void* owner) { return Of(owner).m_holdsPlayer; };
         m_pfnQueueCombatEnterLine = [](void* owner) { Of(owner).m_notes += "enter "; };
         m_pfnQueueCombatExitLine = [](void* owner) { Of(owner).m_notes += "exit "; };
@@ -176,7 +180,9 @@ TEST_F(DialogueScene, TheSpeakerMovesHisLipsWithHisVoiceUntilACryCutsHimShort)
     m_bank.EventSound("Halting", "Speech", halting).Marker(0, "HALTING");
     m_bank.Sound("Ouch", "Speech", Tone(700, 0.5f));
     m_bank.Sound("Dying", "Speech", Tone(800, 0.5f));
-    m_bank.Dialogue("Speech_Emotes").Path({ "Carl", "Spell_Hit", "SML" }, "Ouch").Path({ "Carl", "Spell_Hit", "DEATH" }, "Dying");
+    m_bank.Dialogue("Speech_Emotes")
+        .Path({ "Carl", "Spell_Hit", "SML" }, "Ouch")
+        .Path({ "Carl", "Spell_Hit", "DEATH" }, "Dying");
     m_yard.Entity("Carl", "SoundEmitter");
     EnterYard();
 
@@ -216,7 +222,9 @@ TEST_F(DialogueScene, TheSpeakerMovesHisLipsWithHisVoiceUntilACryCutsHimShort)
 
 TEST_F(DialogueScene, CompanionsChangeWithCombatAndRestAfterADialogue)
 {
-    LevelData::Node& triggers = m_yard.Add("Triggers").Set("Type", "AudioMissionScriptTrigger").Set("IsSpecialMissionControlType", "FALSE");
+    LevelData::Node& triggers = m_yard.Add("Triggers")
+                                    .Set("Type", "AudioMissionScriptTrigger")
+                                    .Set("IsSpecialMissionControlType", "FALSE");
     SetTexts(triggers, "State", { "Fight", "Peace" });
     SetTexts(triggers, "Data", { "Enable_TriggerDialogue", "Disable_TriggerDialogue" });
     EnterYard();

@@ -16,9 +16,12 @@ protected:
         StandAt({});
     }
 
-    LevelData::Node& AddEmitter(const std::string& name, const Vec3& position, float radius, const char* event = "Hum")
+    LevelData::Node& AddEmitter(const std::string& name, const Vec3& position, float radius,
+                                const char* event = "Hum")
     {
-        return m_yard.Entity(name, "SoundEmitter", position).Set("Radius", radius).SetText("AudioEventName", event);
+        return m_yard.Entity(name, "SoundEmitter", position)
+            .Set("Radius", radius)
+            .SetText("AudioEventName", event);
     }
 
     // -1 for a hum from the left, 1 from the right; else 0.
@@ -73,7 +76,10 @@ TEST_F(EmitterScene, OneThatWasLeftBeforeItsMediaWereReadyPlaysOnTheNextVisit)
 TEST_F(EmitterScene, ARandomOneWaitsBeforeEachTime)
 {
     m_bank.EventSound("Drip", "World", Tone(600, 0.5f));
-    AddEmitter("Roof", {}, 10, "Drip").Set("TriggerRandomly", "true").Set("MinTriggerTime", 1).Set("MaxTriggerTime", 2.0f);
+    AddEmitter("Roof", {}, 10, "Drip")
+        .Set("TriggerRandomly", "true")
+        .Set("MinTriggerTime", 1)
+        .Set("MaxTriggerTime", 2.0f);
     EnterYard();
     for (int time = 1; time <= 5; ++time)
     {
@@ -86,7 +92,8 @@ TEST_F(EmitterScene, ARandomOneWaitsBeforeEachTime)
 
 TEST_F(EmitterScene, FollowsItsSplineOrItsEntity)
 {
-    DescribePath(m_yard.Entity("River", "Path").Set("PathType", "AudioEmitter"), { { 3, 0, 0 }, { 3, 0, 100 } });
+    DescribePath(m_yard.Entity("River", "Path").Set("PathType", "AudioEmitter"),
+                 { { 3, 0, 0 }, { 3, 0, 100 } });
     AddEmitter("RiverSound", { 3, 0, 0 }, 5).Set("EmitterType", "Spline").Set("Spline", "River");
     AddLoop("Bell", "World", 700).Range(40);
     AddEmitter("Post", { 0, 0, 80 }, 0, "");
@@ -109,7 +116,9 @@ TEST_F(EmitterScene, AMultiEmitterPlaysOnceFromThePointsWithinReach)
 {
     m_yard.Entity("Torches", "SoundMultiEmitter").SetText("AudioEventName", "Hum");
     for (int i = 0; i < 40; ++i) // more than it takes
-        AddEmitter("Left" + std::to_string(i), { -3, 0, 0 }, 5).Set("EmitterType", "Multipoint").Set("MultiEmitter", "Torches");
+        AddEmitter("Left" + std::to_string(i), { -3, 0, 0 }, 5)
+            .Set("EmitterType", "Multipoint")
+            .Set("MultiEmitter", "Torches");
     AddEmitter("Right", { 3, 0, 6 }, 5).Set("EmitterType", "Multipoint").Set("MultiEmitter", "Torches");
     AddEmitter("Foreign", { 0, 0, 50 }, 5).Set("EmitterType", "Multipoint").Set("MultiEmitter", "Other");
     EnterYard();
@@ -162,7 +171,8 @@ TEST_F(EmitterScene, StepsFollowTheFloorAndTheGait)
 
     const GDBHandle walker = GetHandle("Walker");
     FootstepInfo foot = {};
-    FootstepRecord record = { &walker, [](void* owner) { return *static_cast<FootstepInfo*>(owner); }, &foot, true };
+    FootstepRecord record = { &walker, [](void* owner) { return *static_cast<FootstepInfo*>(owner); }, &foot,
+                              true };
     const struct
     {
         float x;
@@ -170,8 +180,8 @@ TEST_F(EmitterScene, StepsFollowTheFloorAndTheGait)
         float hertz;
     } steps[] = {
         { 0, 1, 800 }, // until the floor's bank is there
-        { 0, 1, 300 }, { 3, 2, 800 }, { 3, 2, 500 }, { 3, 4, 600 },
-        { 50, 3, 600 }, // in the air: as the last floor
+        { 0, 1, 300 }, { 3, 2, 800 },  { 3, 2, 500 },
+        { 3, 4, 600 }, { 50, 3, 600 }, // in the air: as the last floor
         { 0, 3, 300 },
     };
     for (const auto& step : steps)

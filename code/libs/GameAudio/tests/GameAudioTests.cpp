@@ -13,7 +13,8 @@ TEST_F(GameAudioTest, ACharactersSwitchesChooseTheSoundsOfItsAnimations)
     m_bank.Sound("Growl", "World", Tone(300, 0.1f));
     m_bank.Sound("Shout", "World", Tone(400, 0.1f));
     m_bank.Sound("Call", "World", Tone(500, 0.1f));
-    m_bank.Switch("Cry", "Entity_Type", { { "Creature", "Growl" }, { "Enemy", "Shout" }, { "Companion", "Call" } });
+    m_bank.Switch("Cry", "Entity_Type",
+                  { { "Creature", "Growl" }, { "Enemy", "Shout" }, { "Companion", "Call" } });
     m_bank.Event("attack_01").Play("Cry");
     Start();
 
@@ -79,7 +80,8 @@ TEST(AudioMath, EulerAnglesGiveTheRotationBack)
 {
     const Quat rotations[] = {
         QuatFromAxisAngle(Vec3{ 1, 2, 3 }.Normalized(), 2),
-        QuatMultiply(QuatFromAxisAngle({ 1, 0, 0 }, 0.4f), QuatFromAxisAngle({ 0, 1, 0 }, 1.5707964f)), // straight along x
+        QuatMultiply(QuatFromAxisAngle({ 1, 0, 0 }, 0.4f),
+                     QuatFromAxisAngle({ 0, 1, 0 }, 1.5707964f)), // straight along x
     };
     for (const Quat& rotation : rotations)
     {

@@ -69,8 +69,13 @@ TEST_F(GameSoundScene, TwentyChangesOfLocationLoseNoMemory)
         own.SaveLoose(".");
         AddSoundBanks(location->m_level, { bank, bank });
         AddLocationSound(location->m_level);
-        location->Add("Densities").Set("Type", "Materials_OcclusionDensity").SetText(NameKey::MakeIndexed("MaterialName", 0), "COL_Wood");
-        location->Entity("Well", "SoundEmitter").Set("Radius", 99).Set("Occludable", "true").SetText("AudioEventName", "Hum");
+        location->Add("Densities")
+            .Set("Type", "Materials_OcclusionDensity")
+            .SetText(NameKey::MakeIndexed("MaterialName", 0), "COL_Wood");
+        location->Entity("Well", "SoundEmitter")
+            .Set("Radius", 99)
+            .Set("Occludable", "true")
+            .SetText("AudioEventName", "Hum");
         AddSoundEmitter(location->m_level, "River", "Stream", {}, 99);
     }
     Provide(other, 1);
@@ -79,7 +84,9 @@ TEST_F(GameSoundScene, TwentyChangesOfLocationLoseNoMemory)
     const auto measure = []
     {
         EXPECT_TRUE(ListenAfter(2.5f).Has(400));
-        return std::pair(MemMgr::GetUsed(HEAP_AUDIO), AK::MemoryMgr::GetPoolMemoryUsed(AudioDataLoader::GetPool(AUDIO_POOL_GENERAL)).m_used);
+        return std::pair(
+            MemMgr::GetUsed(HEAP_AUDIO),
+            AK::MemoryMgr::GetPoolMemoryUsed(AudioDataLoader::GetPool(AUDIO_POOL_GENERAL)).m_used);
     };
     std::pair<std::uint32_t, std::uint32_t> first;
     for (int change = 1; change <= 22; ++change)

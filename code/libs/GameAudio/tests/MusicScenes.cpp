@@ -12,7 +12,8 @@ protected:
         AddLoop("Theme", "Score", 300);
         m_bank.Event("StopTheme").Stop("Theme");
         m_bank.Event("Death").Stop("Theme");
-        for (const auto& [name, hertz] : { std::pair("First", 400.0f), { "Second", 500.0f }, { "Third", 600.0f } })
+        for (const auto& [name, hertz] :
+             { std::pair("First", 400.0f), { "Second", 500.0f }, { "Third", 600.0f } })
             m_bank.EventSound(name, "Score", Tone(hertz, 0.5f, 0.2f));
         m_control.Set("Type", "MusicControl")
             .SetText("StartMusicEvent", "Theme")

@@ -121,7 +121,6 @@ void AddCourtyard(PackWriter& pack)
     AddLamp(level, "LampWell", 0xFF8040, { 0, 3, 0 }, 12);
     AddLamp(level, "LampGate", 0xA0FFC0, { 0, 3, 10 }, 8);
     AddLocationSound(level, "Play_EveningWind");
-    AddSoundEmitter(level, "LampWellSound", "Play_Fire", { 0, 3, 0 }, 9);
     AddPlayer(pack, level, { 0, 0, -9 });
     AddNavigation(pack, level, "world/courtyard", { { -12, -1, -12 }, { 12, 2.5f, 12 }, { 0, 0, -9 } });
     level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/courtyard"));

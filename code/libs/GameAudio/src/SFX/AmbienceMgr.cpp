@@ -85,7 +85,8 @@ float FollowTwoRegions(const Emitter& first, const Emitter& second)
     RegionMgr::GetBlendWeight(AudioManager::GetListenerPosition(), first.m_pOwner, second.m_pOwner, &weight);
     const AkUniqueID firstEvent = GetBedEvent(first);
     const AkUniqueID secondEvent = GetBedEvent(second);
-    const bool isSwapped = second.m_pOwner->m_id == s_beds[0].m_region || first.m_pOwner->m_id == s_beds[1].m_region;
+    const bool isSwapped =
+        second.m_pOwner->m_id == s_beds[0].m_region || first.m_pOwner->m_id == s_beds[1].m_region;
     Assign(s_beds[isSwapped], first, firstEvent);
     Assign(s_beds[!isSwapped], second, secondEvent == firstEvent ? 0 : secondEvent);
     return isSwapped ? 1 - weight : weight;
@@ -139,7 +140,8 @@ void UpdatePathRTPC()
     for (const auto& [owner, record] : s_emitters)
     {
         Vec3 point;
-        const float distance = record->m_pfnDistance ? record->m_pfnDistance(record->m_pOwner, reference, &point) : FLT_MAX;
+        const float distance =
+            record->m_pfnDistance ? record->m_pfnDistance(record->m_pOwner, reference, &point) : FLT_MAX;
         if (distance < nearestDistance)
         {
             nearest = record;
@@ -166,7 +168,8 @@ void CrossFadeTowards(float target)
 {
     if (std::abs(target - s_crossFade) > CrossFadeTolerance)
     {
-        s_crossFade = AudioMath::SmoothTowards(s_crossFade, target, CrossFadeRate, g_gameClock.m_scaledStepSeconds);
+        s_crossFade =
+            AudioMath::SmoothTowards(s_crossFade, target, CrossFadeRate, g_gameClock.m_scaledStepSeconds);
         AudioManager::SetRTPCValue(s_beds[0].m_object, CrossFadeParameter, s_crossFade);
     }
     // Also while it rests: at the edge of an overlap the second bed would start at full volume.
@@ -275,7 +278,8 @@ void AmbienceMgr::AddEmitter(const GDBHandle* owner, AmbienceEmitterRecord* reco
     s_emitters.PushBack({ owner, record });
 }
 
-void AmbienceMgr::AddPathEmitter(const GDBHandle* owner, Path* path, const NamedData& node, AmbienceEmitterRecord* record)
+void AmbienceMgr::AddPathEmitter(const GDBHandle* owner, Path* path, const NamedData& node,
+                                 AmbienceEmitterRecord* record)
 {
     const auto getDistance = [](void* path, const Vec3& point, Vec3* nearestOut)
     {

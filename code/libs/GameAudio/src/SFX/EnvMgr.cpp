@@ -87,19 +87,22 @@ float GetDensity(const RayQueryResult& hit)
 
 bool CastRay(const Spot& from, const Spot& to, RayQueryResult* hit)
 {
-    return PhysIntersect::RayTest(hit, from.m_position, to.m_position - from.m_position, from.m_cell, PHYS_STATIC);
+    return PhysIntersect::RayTest(hit, from.m_position, to.m_position - from.m_position, from.m_cell,
+                                  PHYS_STATIC);
 }
 
 // From 0 to 1. All that lies between the first surfaces seen from either end counts as solid.
 float GetDensityRatio(const Spot& object, const Spot& listener)
 {
-    if (!g_audioSwitches.m_occlusionOn || (SpPortalMgr::HasData() && (object.m_cell < 0 || listener.m_cell < 0)))
+    if (!g_audioSwitches.m_occlusionOn ||
+        (SpPortalMgr::HasData() && (object.m_cell < 0 || listener.m_cell < 0)))
         return 0;
     RayQueryResult first;
     RayQueryResult second;
     if (!CastRay(object, listener, &first) || !CastRay(listener, object, &second))
         return 0;
-    const float ratio = Distance(first.m_point, second.m_point) / ((GetDensity(first) + GetDensity(second)) / 2);
+    const float ratio =
+        Distance(first.m_point, second.m_point) / ((GetDensity(first) + GetDensity(second)) / 2);
     return ratio > 0 ? std::min(ratio, 1.0f) : 0; // also when it is no number
 }
 
@@ -185,7 +188,8 @@ void EnvMgr::ReadMaterialDensities(const NamedData& node)
     for (int i = 0, count = CountItems(node, "MaterialName"); i < count; ++i)
     {
         MaterialDensity read = { .m_density = node.GetFloat(NameKey::MakeIndexed("Density", i)) };
-        snprintf(read.m_name, sizeof read.m_name, "%s", node.GetText(NameKey::MakeIndexed("MaterialName", i)));
+        snprintf(read.m_name, sizeof read.m_name, "%s",
+                 node.GetText(NameKey::MakeIndexed("MaterialName", i)));
         MaterialDensity* const known = FindDensity(read.m_name);
         *(known ? known : s_densities.AddBack()) = read;
     }

@@ -14,7 +14,7 @@ constexpr AkUniqueID MaterialGroup = AudioManager::GetIDFromString("Surface_Mate
 constexpr AkUniqueID MovementGroup = AudioManager::GetIDFromString("Movement_Speed");
 constexpr AkUniqueID StepWithoutBank = 0x3266639D;
 
-constexpr float ProbeReach = 2; // above and below the character
+constexpr float ProbeReach = 2;  // above and below the character
 constexpr int CarpetedKind = 68; // the entities whose plain surface is carpet
 
 AkUniqueID GetMovement(std::uint32_t kind)
@@ -28,7 +28,8 @@ AkUniqueID GetMovement(std::uint32_t kind)
 const char* FindFloorMaterial(const Vec3& position)
 {
     RayQueryResult hit;
-    if (!PhysIntersect::RayTest(&hit, position + WorldUp * ProbeReach, WorldUp * (-2 * ProbeReach), CELL_ANY, PHYS_STATIC))
+    if (!PhysIntersect::RayTest(&hit, position + WorldUp * ProbeReach, WorldUp * (-2 * ProbeReach), CELL_ANY,
+                                PHYS_STATIC))
         return nullptr;
     const char* const material = GetHitMaterial(hit);
     if (!material || strcmp(material, "DefaultMaterial") != 0)
@@ -53,7 +54,8 @@ void RaiseDust(const char* material, const FootstepInfo& step)
 {
     const bool isLeftLower = step.m_leftFoot.GetTranslation().y < step.m_rightFoot.GetTranslation().y;
     GDBHandle effect;
-    CollisionImpactMgr::SpawnImpact({ "Footstep", material, isLeftLower ? step.m_leftFoot : step.m_rightFoot }, &effect);
+    CollisionImpactMgr::SpawnImpact(
+        { "Footstep", material, isLeftLower ? step.m_leftFoot : step.m_rightFoot }, &effect);
 }
 }
 

@@ -169,7 +169,8 @@ void ReadPlace(SoundEmitter& emitter, const NamedData& node)
 
     emitter.m_radius = node.GetFloat("Radius");
     emitter.m_previousDistance = emitter.m_radius + 1; // a listener who starts inside has entered
-    emitter.m_followedName = node.GetText(emitter.m_type == EmitterType::Spline ? "Spline" : "AttachedToEntity");
+    emitter.m_followedName =
+        node.GetText(emitter.m_type == EmitterType::Spline ? "Spline" : "AttachedToEntity");
 }
 
 void ReadSound(SoundEmitter& emitter, const NamedData& node)
