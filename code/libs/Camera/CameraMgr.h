@@ -5,6 +5,8 @@
 #include <cstdint>
 
 struct GDBHandle;
+struct CameraContext;
+struct GDBHandle;
 struct NamedData;
 
 enum CameraType : std::int32_t
@@ -34,6 +36,13 @@ public:
 
     // Null without an active camera.
     static const Matrix44* GetActiveCameraMatrix();
+    static const Vec3* GetActiveCameraAimPoint();
+    static GDBHandle GetAimedEntity(); // under the reticule
+    static bool IsCinematic();
+
+    static CameraContext* ActivateByType(CameraType type);
+    // Where the hero wants the view turned to in this frame; null: nowhere.
+    static void SetPlayerLookAt(const Vec3* point);
     static const GDBHandle* GetActiveCameraHandle(); // of its entity
     static CameraType GetActiveCameraType();
 };

@@ -7,4 +7,5 @@ public:
     static void Init();
     static void Shutdown();
     static void Update();
+    static void OnPlayerCast();
 };

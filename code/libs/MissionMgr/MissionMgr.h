@@ -52,6 +52,12 @@ public:
     static void RestoreCheckpoint(); // after every load
     static bool HasCheckpoint();
 
+    static void TriggerMissionFailed();
+    static bool IsFCAMission();                        // a chase
+    static float GetStumbleBlend(const NameKey& name); // -1 for an animation that is no stumble
+    static bool ShowPickupText(const char* textId, float seconds);
+    static void CountSpellEvent(int kind, int spellType); // for challenges
+
     // While a challenge runs the player's options for aiming and difficulty rest.
     static bool IsChallengeMode();
     static void ShowTimerScreen();

@@ -42,6 +42,12 @@ public:
     static void PostCreateAll(); // once the location's immediate entities are all there
     static void OnLiveEditAll(NamedData* node);
 
+    // The hero's dash. While the probe is on, regions that he enters are only listed; the second marks those
+    // as passed through. The last also ends the probe.
+    static void SetDashProbe(bool on);
+    static void PassThroughActivationList();
+    static void ClearActivationList();
+
     // Null when that entity is gone, or is no region with a shape.
     static const BaseRegion* FindBaseRegion(const GDBHandle* entity);
     // The region of that kind around a point; null without one.

@@ -2,6 +2,8 @@
 
 #include "Spells/SpellType.h"
 
+struct GDBHandle;
+struct HitMessage;
 struct NameKey;
 struct NamedData;
 
@@ -19,6 +21,8 @@ public:
 
     static void CreateBySpellEffects(); // of the location's data
     static void OnLiveEdit(NamedData* node);
+
+    static bool AbsorbHit(const GDBHandle* owner, const HitMessage& hit); // true: his shield has taken it
 
     static int FindSpellData(const NameKey& name, SpellType type); // -1 when there is none
     // False, and the outputs untouched, for types without such values.

@@ -2,6 +2,8 @@
 #include "Camera/CameraMgr.h"
 
 #include "Audio/AudioManager.h"
+#include "Camera/FollowCamera.h"
+#include "Camera/SplineCamera.h"
 #include "Physics/SpPortalMgr.h"
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgr.h"
@@ -42,4 +44,38 @@ const GDBHandle* CameraMgr::GetActiveCameraHandle()
 CameraType CameraMgr::GetActiveCameraType()
 {
     return PlayerMgr::GetCurrentPlayer() ? CAMERA_FOLLOW : CAMERA_NONE;
+}
+const Vec3* CameraMgr::GetActiveCameraAimPoint()
+{
+    return nullptr;
+}
+GDBHandle CameraMgr::GetAimedEntity()
+{
+    return {};
+}
+bool CameraMgr::IsCinematic()
+{
+    return false;
+}
+CameraContext* CameraMgr::ActivateByType(CameraType)
+{
+    return nullptr;
+}
+void CameraMgr::SetPlayerLookAt(const Vec3*) {}
+
+FollowCamera* FollowCamera::Find()
+{
+    return nullptr;
+}
+void FollowCamera::SetDistanceOverride(float) {}
+void FollowCamera::SetYawLimits(float, float, bool) {}
+void FollowCamera::SetTargetFov(float) {}
+
+SplineCamera* SplineCamera::GetActive()
+{
+    return nullptr;
+}
+bool SplineCamera::IsAimingLeft() const
+{
+    return false;
 }

@@ -10,6 +10,7 @@ void AnimLocatorMgr::Term() {}
 void CrowdMgr::Init() {}
 void CrowdMgr::Shutdown() {}
 void CrowdMgr::Update() {}
+void CrowdMgr::OnPlayerCast() {}
 
 HealthVignette* HealthVignette::GetCurrent()
 {

@@ -6,3 +6,10 @@ void InteractionMgr::Shutdown() {}
 void InteractionMgr::UpdatePrompt() {}
 void InteractionMgr::UnfocusCurrent() {}
 void InteractionMgr::Unregister(const GDBHandle*) {}
+void InteractionMgr::SetHero(const Vec3&, const Vec3&, const PhysObj*, bool) {}
+void InteractionMgr::Update() {}
+bool InteractionMgr::HasUsableFocus()
+{
+    return false;
+}
+void InteractionMgr::ActivateCurrent() {}

@@ -125,3 +125,35 @@ const char* MissionMgr::GetMissionStateName()
 {
     return nullptr;
 }
+void MissionMgr::TriggerMissionFailed()
+{
+    g_missionRequests.m_missionFailed = true;
+}
+bool MissionMgr::IsFCAMission()
+{
+    return false;
+}
+float MissionMgr::GetStumbleBlend(const NameKey&)
+{
+    return -1;
+}
+bool MissionMgr::ShowPickupText(const char*, float)
+{
+    return false;
+}
+void MissionMgr::CountSpellEvent(int, int) {}
+
+PersistentDataChunk* PersistentDataMgr::GetGlobalChunk()
+{
+    static PersistentDataChunk chunk;
+    return &chunk;
+}
+int PersistentDataChunk::AddS32(const char*)
+{
+    return -1;
+}
+void PersistentDataChunk::SetS32(int, std::int32_t) {}
+bool PersistentDataChunk::GetS32(int, std::int32_t*) const
+{
+    return false;
+}

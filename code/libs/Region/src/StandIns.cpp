@@ -10,6 +10,9 @@ bool BaseRegion::ContainsPoint(const Vec3&) const
 void RegionMgr::Init() {}
 void RegionMgr::Shutdown() {}
 void RegionMgr::Update() {}
+void RegionMgr::SetDashProbe(bool) {}
+void RegionMgr::PassThroughActivationList() {}
+void RegionMgr::ClearActivationList() {}
 void RegionMgr::PostCreateAll() {}
 void RegionMgr::OnLiveEditAll(NamedData*) {}
 const BaseRegion* RegionMgr::FindRegionAt(RegionList, const Vec3&)

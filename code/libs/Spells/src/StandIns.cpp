@@ -1,5 +1,6 @@
 // Bodies for what others call already, until the spells are here.
 #include "Spells/SpellCastControl.h"
+#include "Spells/SpellSelect.h"
 #include "Spells/SpellsMgr.h"
 
 void SpellsMgr::Init() {}
@@ -56,3 +57,9 @@ float SpellCastControl::GetMinSpread(const SpellSlot&) const
 {
     return 0;
 }
+
+bool SpellsMgr::AbsorbHit(const GDBHandle*, const HitMessage&)
+{
+    return false;
+}
+void SpellSelect::Update(SpellLoadout*) {}
