@@ -133,11 +133,15 @@ TEST_F(RigidBodies, ABarrelRollsOutOnLevelGround)
 TEST_F(RigidBodies, AStackOfFiveStandsForAMinuteAndSleeps)
 {
     AddFloor();
-    for (const float step : { 1 / 60.0f, 0.02f, 0.03f })
+    Dice dice;
+    for (const auto& [step, untidiness] : { std::pair{ 1 / 60.0f, 0.0f }, { 0.03f, 0 }, { 0.008f, 0.03f }, { 1 / 60.0f, 0.03f }, { 0.03f, 0.03f } })
     {
         std::vector<const RigidBody*> stack;
         for (int i = 0; i < 5; ++i)
-            stack.push_back(AddCrate({ 3, 0.25f + 0.5f * i, 7 })->m_pBody);
+            {
+const Vec3 place = Vec3{ 3, 0.25f + 0.5f * i, 7 } + Flattened(dice.Within(untidiness));
+stack.push_back(AddCrate(place, TurnedBy(i * untidiness * 400))->m_pBody);
+}
         Simulate(60, step);
         EXPECT_EQ(CountAwake(), 0) << step;
         for (int i = 0; i < 5; ++i)
@@ -174,6 +178,21 @@ TEST_F(RigidBodies, NothingGainsEnergyOrPassesThroughTheFloor)
             }
             Clear();
         }
+}
+
+TEST_F(RigidBodies, SmallThingsFromHighUpStayAboveAThinFloor)
+{
+    AddFloor();
+    Dice dice;
+    for (int i = 0; i < 90; ++i)
+    {
+        const Vec3 place = Flattened(dice.Within(3)) + WorldUp * dice.Between(2, 30);
+        const Vec3 size = dice.Size(0.04f, 0.2f);
+        const RigidBody& body = *AddBody(static_cast<PrimShape>(i % 3), size, place, dice.Rotation())->m_pBody;
+        Simulate(6, i % 2 ? 0.1f : 1 / 60.0f);
+        EXPECT_GT(body.m_position.y, 0) << i << " at " << body.m_position.x << ' ' << body.m_position.z;
+        Clear();
+    }
 }
 
 TEST_F(RigidBodies, ManyBoxesSettleOnTheFloor)

@@ -26,8 +26,8 @@ int CountDimensions(PrimShape shape)
 {
     return shape == PRIM_SPHERE ? 1 : shape == PRIM_CYLINDER ? 2 : shape == PRIM_BOX ? 3 : 0;
 }
+}
 
-// Of the box around the shape, in its own frame.
 Vec3 GetHalfExtents(PrimShape shape, const float* d)
 {
     if (shape == PRIM_SPHERE)
@@ -35,7 +35,6 @@ Vec3 GetHalfExtents(PrimShape shape, const float* d)
     if (shape == PRIM_CYLINDER)
         return { d[0], d[0], d[1] };
     return shape == PRIM_BOX ? Vec3{ d[0], d[1], d[2] } : Vec3{};
-}
 }
 
 float GetBoundingRadius(PrimShape shape, const float* dimensions)

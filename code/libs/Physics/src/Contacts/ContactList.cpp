@@ -179,6 +179,34 @@ void TestMeshes(RigidBody& body, std::span<StaticObj* const> objects, std::uint3
                   });
 }
 
+// Shapes are tested only where a step ends. A small, fast body whose centre has gone through a triangle on the way
+// is taken back to it, and finds its contact there.
+void CatchAtMeshes(const DynamicEntry& entry, std::span<StaticObj* const> objects, float seconds)
+{
+    RigidBody& main = *entry.m_pBody;
+    const Vec3 motion = main.m_velocity * seconds;
+    float fraction = 1;
+    for (const RigidBody* const body : ShapedBodies(main))
+    {
+        const Vec3 half = GetHalfExtents(body->m_shape, body->m_dimensions);
+        if (!(motion.Length() > std::min({ half.x, half.y, half.z })))
+            continue;
+        for (const StaticObj* const object : objects)
+        {
+            object->RefreshMeshTransform();
+            if (PolySoupHit hit;
+                object->m_pMesh->RayCast(body->m_position - motion, motion, entry.m_triangleSkipMask, &hit))
+                fraction = std::min(fraction, hit.m_fraction);
+        }
+    }
+    if (fraction == 1)
+        return;
+    main.m_position -= motion * (1 - fraction);
+    main.UpdateDerived();
+    if (main.m_pCompound)
+        main.m_pCompound->PlaceParts();
+}
+
 // Adds the contacts of the body, and of all that it touches through others.
 void LabelGroup(RigidBodyContactEntry& first, ContactGroup& group)
 {
@@ -295,6 +323,9 @@ void ContactList::RemoveWorldContacts(const Box& box)
 void ContactList::GenerateContacts(const StepObjects& objects, float seconds)
 {
     ++s_step;
+    for (const DynamicEntry& entry : objects.m_dynamic)
+        if (IsActive(*entry.m_pBody))
+            CatchAtMeshes(entry, objects.m_static, seconds);
     RefreshKeptContacts(seconds);
     TestDynamicPairs(objects.m_dynamic, seconds);
     for (const DynamicEntry& entry : objects.m_dynamic)

@@ -55,4 +55,5 @@ inline bool SpheresMeet(const Vec3& a, float radiusA, const Vec3& b, float radiu
 }
 
 float GetBoundingRadius(PrimShape shape, const float* dimensions); // 0 for an unknown shape
+Vec3 GetHalfExtents(PrimShape shape, const float* dimensions);     // in its own frame
 Box GetShapeBox(PrimShape shape, const float* dimensions, const Matrix44& transform);
