@@ -4,6 +4,7 @@
 #include "Base/PooledList.h"
 #include "Physics/Matrix33.h"
 
+#include <cmath>
 #include <cstdint>
 #include <span>
 
@@ -27,6 +28,8 @@ struct ContactResolveData
 {
     float m_penetration;           // below 0: apart
     float m_desiredVelocityChange; // along the normal
+    float m_freeSpeed;   // at which the two may close without meeting in the next step
+    float m_gainedSpeed; // along the normal, in this very step: it does not bounce back
     Contact* m_pNextInGroup;
     Contact* m_pNextPending;
     bool m_grouped;
@@ -48,9 +51,18 @@ struct Contact
 
     // After the bodies have moved.
     void Update(float seconds);
-    void UpdatePenetration();
     void UpdateVelocity(float seconds);
-    void UpdateDesiredVelocityChange(float seconds);
+
+    // After a point has moved, and after m_velocity has changed.
+    void UpdatePenetration() { m_resolve.m_penetration = (m_sides[B].m_point - m_sides[A].m_point).Dot(GetNormal()); }
+    void UpdateDesiredVelocityChange()
+    {
+        constexpr float SlowestBounce = 0.5f;
+        const float speed = m_velocity.z;
+        const bool bounces = std::fabs(speed) >= SlowestBounce && m_resolve.m_freeSpeed == 0;
+        m_resolve.m_desiredVelocityChange =
+            -speed - (bounces ? m_restitution * (speed - m_resolve.m_gainedSpeed) : m_resolve.m_freeSpeed);
+    }
 
     bool IsSame(const Contact& other) const;
 };

@@ -11,6 +11,8 @@
 #include "SampleData/Formats/PortalData.h"
 #include "tests/scene/SceneTest.h"
 
+#include <array>
+
 namespace
 {
 class PhysicsScene : public SceneTest

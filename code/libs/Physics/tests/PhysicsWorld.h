@@ -7,7 +7,7 @@
 #include "Physics/src/World/PhysObjects.h"
 #include "SampleData/Formats/CollisionMeshData.h"
 
-#include <array>
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
 #include <list>

@@ -1,6 +1,8 @@
 #include "Physics/Contact.h"
 #include "Physics/tests/PhysicsTest.h"
 
+#include <functional>
+
 namespace
 {
 constexpr float Gravity = 9.8f;

@@ -1,6 +1,7 @@
 #include "Physics/PolySoup.h"
 #include "Physics/tests/PhysicsTest.h"
 
+#include <array>
 #include <cstring>
 
 // Resources put together word by word, without the writers that all other tests share with the readers.

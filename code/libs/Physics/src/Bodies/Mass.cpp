@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <iterator>
 
 bool GetMaterialDensity(float* density, const char* material)
 {

@@ -2,6 +2,7 @@
 
 #include "Physics/RigidBody.h"
 
+#include <algorithm>
 #include <cmath>
 
 // A kept contact falls behind a cylinder that rolls. Propped up from there, it would tip forward for ever and
@@ -19,6 +20,9 @@ static Vec3 KeepUnderAxis(const Vec3& point, const ContactSide& side, const Vec3
 
 void Contact::Update(float seconds)
 {
+    for (ContactSide& side : m_sides)
+        if (side.m_pBody)
+            side.m_point = side.m_pBody->m_worldMatrix.TransformPoint(side.m_localPoint);
     UpdatePenetration();
     Vec3 middle = (m_sides[A].m_point + m_sides[B].m_point) * 0.5f;
     for (const ContactSide& side : m_sides)
@@ -29,14 +33,6 @@ void Contact::Update(float seconds)
     UpdateVelocity(seconds);
 }
 
-void Contact::UpdatePenetration()
-{
-    for (ContactSide& side : m_sides)
-        if (side.m_pBody)
-            side.m_point = side.m_pBody->m_worldMatrix.TransformPoint(side.m_localPoint);
-    m_resolve.m_penetration = (m_sides[B].m_point - m_sides[A].m_point).Dot(GetNormal());
-}
-
 void Contact::UpdateVelocity(float seconds)
 {
     const auto getVelocity = [](const ContactSide& side)
@@ -45,30 +41,16 @@ void Contact::UpdateVelocity(float seconds)
         return body ? body->m_angularVelocity.Cross(side.m_lever) + body->m_velocity : Vec3{};
     };
     m_velocity = m_basis.Project(getVelocity(m_sides[A]) - getVelocity(m_sides[B]));
-    UpdateDesiredVelocityChange(seconds);
-}
-
-void Contact::UpdateDesiredVelocityChange(float seconds)
-{
-    constexpr float SlowestBounce = 0.5f;
-    constexpr float Touching = 0.005f;
-    m_resolve.m_desiredVelocityChange = -m_velocity.z;
 
     // A kept contact that has opened lets its gap close, or bodies would come to rest in the air.
-    if (const float gap = -m_resolve.m_penetration - Touching; gap > 0)
-    {
-        m_resolve.m_desiredVelocityChange -= gap / seconds;
-        return;
-    }
-    if (std::fabs(m_velocity.z) < SlowestBounce)
-        return;
+    constexpr float Touching = 0.005f;
+    m_resolve.m_freeSpeed = std::max(-m_resolve.m_penetration - Touching, 0.0f) / seconds;
 
-    // The speed that this very step has added does not bounce back.
     Vec3 acceleration = m_sides[A].m_pBody->m_acceleration;
     if (m_sides[B].m_pBody)
         acceleration -= m_sides[B].m_pBody->m_acceleration;
-    m_resolve.m_desiredVelocityChange -=
-        m_restitution * (m_velocity.z - acceleration.Dot(GetNormal()) * seconds);
+    m_resolve.m_gainedSpeed = acceleration.Dot(GetNormal()) * seconds;
+    UpdateDesiredVelocityChange();
 }
 
 bool Contact::IsSame(const Contact& other) const

@@ -356,7 +356,7 @@ void ContactList::Resolve(float seconds)
     for (const ContactGroup& group : s_lstGroups)
     {
         ResolvePenetrations(group, seconds);
-        ResolveVelocities(group, seconds);
+        ResolveVelocities(group);
     }
 }
 

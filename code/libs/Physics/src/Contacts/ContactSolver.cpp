@@ -165,15 +165,17 @@ void ResolvePenetrations(const ContactGroup& group, float seconds)
             if (compliances[i].GetTotal() == 0)
                 continue;
             const Vec3 turn = GiveWay(worst->m_sides[i], normal, compliances[i], Signs[i] * push);
-            ForEachContactOf(*worst->m_sides[i].m_pBody,
+            const RigidBody& body = *worst->m_sides[i].m_pBody;
+            ForEachContactOf(body,
                              [&](Contact& contact, int side)
                              {
-                                 Vec3& lever = contact.m_sides[side].m_lever;
-                                 lever += turn.Cross(lever);
+                                 ContactSide& moved = contact.m_sides[side];
+                                 moved.m_lever += turn.Cross(moved.m_lever);
+                                 moved.m_point = body.m_worldMatrix.TransformPoint(moved.m_localPoint);
                                  contact.UpdatePenetration();
                                  pending.Reconsider(contact);
                              });
-            if (CompdObj* const compound = worst->m_sides[i].m_pBody->m_pCompound)
+            if (CompdObj* const compound = body.m_pCompound)
                 compound->PlaceParts();
         }
     }
@@ -182,7 +184,7 @@ void ResolvePenetrations(const ContactGroup& group, float seconds)
             contact->UpdateVelocity(seconds);
 }
 
-void ResolveVelocities(const ContactGroup& group, float seconds)
+void ResolveVelocities(const ContactGroup& group)
 {
     PendingContacts<&ContactResolveData::m_desiredVelocityChange> pending(group, SmallestVelocityChange);
     int resolutions = 0;
@@ -209,7 +211,7 @@ void ResolveVelocities(const ContactGroup& group, float seconds)
                              {
                                  const Vec3 change = linear + angular.Cross(contact.m_sides[side].m_lever);
                                  contact.m_velocity += contact.m_basis.Project(change) * Signs[side];
-                                 contact.UpdateDesiredVelocityChange(seconds);
+                                 contact.UpdateDesiredVelocityChange();
                                  pending.Reconsider(contact);
                              });
         }

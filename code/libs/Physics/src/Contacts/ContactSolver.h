@@ -12,4 +12,4 @@ struct ContactGroup
 // Each takes the worst contact, again and again, until none is left or it has run out of turns. The first
 // moves the bodies, the second pushes them.
 void ResolvePenetrations(const ContactGroup& group, float seconds);
-void ResolveVelocities(const ContactGroup& group, float seconds);
+void ResolveVelocities(const ContactGroup& group);

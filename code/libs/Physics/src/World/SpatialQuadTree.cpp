@@ -1,6 +1,7 @@
 #include "Physics/src/World/SpatialQuadTree.h"
 
 #include <algorithm>
+#include <iterator>
 
 SpatialQuadTree g_staticTree;
 
