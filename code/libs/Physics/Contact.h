@@ -28,8 +28,8 @@ struct ContactResolveData
 {
     float m_penetration;           // below 0: apart
     float m_desiredVelocityChange; // along the normal
-    float m_freeSpeed;   // at which the two may close without meeting in the next step
-    float m_gainedSpeed; // along the normal, in this very step: it does not bounce back
+    float m_freeSpeed;             // at which the two may close without meeting in the next step
+    float m_gainedSpeed;           // along the normal, in this very step: it does not bounce back
     Contact* m_pNextInGroup;
     Contact* m_pNextPending;
     bool m_grouped;
@@ -54,7 +54,10 @@ struct Contact
     void UpdateVelocity(float seconds);
 
     // After a point has moved, and after m_velocity has changed.
-    void UpdatePenetration() { m_resolve.m_penetration = (m_sides[B].m_point - m_sides[A].m_point).Dot(GetNormal()); }
+    void UpdatePenetration()
+    {
+        m_resolve.m_penetration = (m_sides[B].m_point - m_sides[A].m_point).Dot(GetNormal());
+    }
     void UpdateDesiredVelocityChange()
     {
         constexpr float SlowestBounce = 0.5f;

@@ -136,14 +136,18 @@ TEST_F(RigidBodies, AStackOfFiveStandsForAMinuteAndSleeps)
 {
     AddFloor();
     Dice dice;
-    for (const auto& [step, untidiness] : { std::pair{ 1 / 60.0f, 0.0f }, { 0.03f, 0 }, { 0.008f, 0.03f }, { 1 / 60.0f, 0.03f }, { 0.03f, 0.03f } })
+    for (const auto& [step, untidiness] : { std::pair{ 1 / 60.0f, 0.0f },
+                                            { 0.03f, 0 },
+                                            { 0.008f, 0.03f },
+                                            { 1 / 60.0f, 0.03f },
+                                            { 0.03f, 0.03f } })
     {
         std::vector<const RigidBody*> stack;
         for (int i = 0; i < 5; ++i)
-            {
-const Vec3 place = Vec3{ 3, 0.25f + 0.5f * i, 7 } + Flattened(dice.Within(untidiness));
-stack.push_back(AddCrate(place, TurnedBy(i * untidiness * 400))->m_pBody);
-}
+        {
+            const Vec3 place = Vec3{ 3, 0.25f + 0.5f * i, 7 } + Flattened(dice.Within(untidiness));
+            stack.push_back(AddCrate(place, TurnedBy(i * untidiness * 400))->m_pBody);
+        }
         Simulate(60, step);
         EXPECT_EQ(CountAwake(), 0) << step;
         for (int i = 0; i < 5; ++i)
@@ -190,7 +194,8 @@ TEST_F(RigidBodies, SmallThingsFromHighUpStayAboveAThinFloor)
     {
         const Vec3 place = Flattened(dice.Within(3)) + WorldUp * dice.Between(2, 30);
         const Vec3 size = dice.Size(0.04f, 0.2f);
-        const RigidBody& body = *AddBody(static_cast<PrimShape>(i % 3), size, place, dice.Rotation())->m_pBody;
+        const RigidBody& body =
+            *AddBody(static_cast<PrimShape>(i % 3), size, place, dice.Rotation())->m_pBody;
         Simulate(6, i % 2 ? 0.1f : 1 / 60.0f);
         EXPECT_GT(body.m_position.y, 0) << i << " at " << body.m_position.x << ' ' << body.m_position.z;
         Clear();

@@ -179,8 +179,8 @@ void TestMeshes(RigidBody& body, std::span<StaticObj* const> objects, std::uint3
                   });
 }
 
-// Shapes are tested only where a step ends. A small, fast body whose centre has gone through a triangle on the way
-// is taken back to it, and finds its contact there.
+// Shapes are tested only where a step ends. A small, fast body whose centre has gone through a triangle on
+// the way is taken back to it, and finds its contact there.
 void CatchAtMeshes(const DynamicEntry& entry, std::span<StaticObj* const> objects, float seconds)
 {
     RigidBody& main = *entry.m_pBody;
@@ -215,6 +215,7 @@ void LabelGroup(RigidBodyContactEntry& first, ContactGroup& group)
     for (RigidBodyContactEntry* waiting = &first; waiting;)
     {
         RigidBodyContactEntry& entry = *std::exchange(waiting, waiting->m_pNextToGroup);
+        group.m_awake |= entry.m_pBody->m_awake;
         for (const RBResolveData& pair : entry.m_lstPairs)
         {
             for (Contact* const contact : pair.GetContacts())
@@ -353,10 +354,19 @@ void ContactList::BuildGroups(std::span<const DynamicEntry> bodies)
 
 void ContactList::Resolve(float seconds)
 {
+    // Each group has turns of its own, or a busy world would leave some bodies to sink through the floor; but
+    // the more groups need them, the fewer each gets.
+    constexpr int MostTurns = 256;
+    constexpr int FewestTurns = 96;
+    constexpr int SharedTurns = 8 * MostTurns;
+    int busyGroups = 0;
+    for (const ContactGroup& group : s_lstGroups)
+        busyGroups += group.m_awake;
+    const int turns = std::clamp(SharedTurns / std::max(busyGroups, 1), FewestTurns, MostTurns);
     for (const ContactGroup& group : s_lstGroups)
     {
-        ResolvePenetrations(group, seconds);
-        ResolveVelocities(group);
+        ResolvePenetrations(group, turns, seconds);
+        ResolveVelocities(group, turns);
     }
 }
 

@@ -8,7 +8,6 @@
 
 namespace
 {
-constexpr int MaxResolutions = 256; // for each pass and group
 constexpr float SmallestPenetration = 1e-6f;
 constexpr float SmallestVelocityChange = 1e-5f;
 constexpr float Friction = 0.9f;
@@ -144,11 +143,11 @@ Vec3 ComputeImpulse(const Contact& contact)
 }
 }
 
-void ResolvePenetrations(const ContactGroup& group, float seconds)
+void ResolvePenetrations(const ContactGroup& group, int turns, float seconds)
 {
     PendingContacts<&ContactResolveData::m_penetration> pending(group, SmallestPenetration);
     int resolutions = 0;
-    for (Contact* worst; resolutions < MaxResolutions && (worst = pending.FindWorst()); ++resolutions)
+    for (Contact* worst; resolutions < turns && (worst = pending.FindWorst()); ++resolutions)
     {
         const Vec3 normal = worst->GetNormal();
         const Compliance compliances[2] = { { worst->m_sides[Contact::A], normal },
@@ -184,11 +183,11 @@ void ResolvePenetrations(const ContactGroup& group, float seconds)
             contact->UpdateVelocity(seconds);
 }
 
-void ResolveVelocities(const ContactGroup& group)
+void ResolveVelocities(const ContactGroup& group, int turns)
 {
     PendingContacts<&ContactResolveData::m_desiredVelocityChange> pending(group, SmallestVelocityChange);
     int resolutions = 0;
-    for (Contact* worst; resolutions < MaxResolutions && (worst = pending.FindWorst()); ++resolutions)
+    for (Contact* worst; resolutions < turns && (worst = pending.FindWorst()); ++resolutions)
     {
         const Vec3 impulse = worst->m_basis.Transform(ComputeImpulse(*worst));
         if (!std::isnormal(impulse.LengthSquared())) // neither can move
