@@ -6,6 +6,7 @@
 #include "Spells/SpellLoadout.h"
 
 struct AnimObj;
+struct LiveSpell;
 
 struct SpellCastRequest
 {
@@ -57,4 +58,39 @@ struct SpellCastControl
     float GetHeat(SpellType type) const;          // 0 to 1
     float GetSpread(const SpellSlot& slot) const; // degrees
     float GetMinSpread(const SpellSlot& slot) const;
+
+private:
+    struct Heat
+    {
+        std::int32_t m_descriptor = -1; // whose values the meter has
+        CooldownMeter m_meter;
+    };
+
+    void SetState(SpellCastState state);
+    void UpdateState(LiveSpell& spell);
+    void Launch(LiveSpell& spell);
+    void EndCast();
+    void AddHeat(SpellType type, float heat);
+    SpellAim Scatter(const SpellAim& aim, const SpellSlot& slot, Vec3* direction) const;
+    void TrackCarrier(const Matrix44& caster);
+    void PaintTarget(LiveSpell& spell, const Vec3& direction);
+    void SetEventCallbacks(bool on);
+
+    GDBHandle m_owner;
+    std::int32_t m_ownerKind = -1;
+    AnimObj* m_pAnimation = nullptr;
+
+    GDBHandle m_spell; // in hand
+    float m_stateSeconds = 0;
+    bool m_buttonDown = false;
+    bool m_castCue = false; // from the animation, in this state, as the next
+    bool m_shieldCue = false;
+    float m_secondsSinceCast = FLT_MAX;
+    Heat m_heat[SPELL_COUNT];
+
+    // Of an owner who flies or rides.
+    Vec3 m_carrierVelocity = {};
+    Vec3 m_carrierPosition = {};
+    bool m_hasCarrierPosition = false;
+    float m_carrierSeconds = 0; // since he was there
 };

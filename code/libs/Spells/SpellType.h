@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+struct NameKey;
+
 // The index in g_spellNames.
 enum SpellType : std::int32_t
 {
@@ -31,4 +33,8 @@ enum SpellType : std::int32_t
     SPELL_NON_INTERACTIVE,
     SPELL_POISON,
     SPELL_COUNT,
+    SPELL_ANY = SPELL_COUNT, // for queries
 };
+
+// SPELL_MELEE for a name that is no spell's.
+SpellType SpellTypeByName(const NameKey& name);

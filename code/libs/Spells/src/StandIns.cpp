@@ -1,4 +1,5 @@
 // Bodies for what others call already, until the spells are here.
+#include "Spells/AreaDamage.h"
 #include "Spells/SpellCastControl.h"
 #include "Spells/SpellSelect.h"
 #include "Spells/SpellsMgr.h"
@@ -63,3 +64,15 @@ bool SpellsMgr::AbsorbHit(const GDBHandle*, const HitMessage&)
     return false;
 }
 void SpellSelect::Update(SpellLoadout*) {}
+
+SpellType SpellTypeByName(const NameKey&)
+{
+    return SPELL_MELEE;
+}
+void ApplyAreaDamage(const AreaDamageRequest&, TargetCategory, const GDBHandle*) {}
+LiveSpell* SpellsMgr::FindSpell(const GDBHandle*)
+{
+    return nullptr;
+}
+void SpellSelect::CloseRadialScreen(SpellLoadout*) {}
+void SpellSelect::CloseScreen() {}
