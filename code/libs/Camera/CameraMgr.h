@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+struct CameraContext;
 struct GDBHandle;
 struct CameraContext;
 struct GDBHandle;
@@ -33,6 +34,12 @@ public:
 
     static void Update();
     static void BroadcastLiveformUpdate(NamedData* node);
+
+    // Right before an activation or deactivation; 0 cuts.
+    static void RequestBlend(float seconds);
+    static CameraContext* ActivateByType(CameraType type); // null when there is no such camera
+    static bool DeactivateContext(CameraContext* context);
+    static void SetCutSceneView(const Matrix44& matrix, float fieldOfView);
 
     // Null without an active camera.
     static const Matrix44* GetActiveCameraMatrix();

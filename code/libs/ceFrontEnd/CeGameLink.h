@@ -72,7 +72,7 @@ struct CeEffectLink
 {
     std::uint32_t m_places;
     std::uint32_t m_tint;
-    std::uint32_t m_unused;
+    float m_blend;
     std::uint32_t m_plays;
     CeOffset<CeSpline> m_path; // from the link
 };

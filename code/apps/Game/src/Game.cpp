@@ -86,16 +86,11 @@ constexpr MissionEventEntry MenuEvents[] = {
       } },
 };
 
-void StartFade(GameData::FadeOwner owner, float duration, float start, float end)
-{
-    g_game.m_fade = { false, false, owner, 0, duration, start, end };
-}
-
 void UpdateFade()
 {
     auto& fade = g_game.m_fade;
     if (fade.m_requested)
-        StartFade(GameData::FADE_LOAD, fade.m_short ? 0.1f : 3.0f, 1, 0);
+        StartEffectFade(GameData::FADE_LOAD, fade.m_short ? 0.1f : 3.0f, 1, 0);
     if (fade.m_owner == GameData::FADE_OFF)
         return;
     fade.m_elapsed = std::min(fade.m_elapsed + g_realTimeClock.m_stepSeconds, fade.m_duration);
@@ -140,6 +135,11 @@ bool StartsWith(const char* text, const char* prefix)
 }
 }
 
+void StartEffectFade(GameData::FadeOwner owner, float duration, float start, float end)
+{
+    g_game.m_fade = { false, false, owner, 0, duration, start, end };
+}
+
 void Game::Init()
 {
     const GameState state = g_game.m_state; // the front end has chosen it
@@ -156,7 +156,7 @@ void Game::Init()
     GameEventManager::RegisterTable(MenuEvents);
 
     srand(0);
-    StartFade(GameData::FADE_LOAD, 0.2f, 1, 0);
+    StartEffectFade(GameData::FADE_LOAD, 0.2f, 1, 0);
     SaveMgr::PrimeCaches();
     g_game.m_running = true;
 }

@@ -119,12 +119,12 @@ void Game::Frame()
     CreatureGroupSFXMgr::Update();
     EnvMgr::Update();
     StreamAnimMgr::Update();
-    CeFrontEndMgr::DrainRequests();
 
     AnimMgr::Update(clock.m_totalMilliseconds, clock.m_scaledStepMilliseconds,
                     clock.m_scaledTotalMilliseconds);
     g_game.m_frameRun = true;
     CallPlayer(&PlayerCallbackRecord::m_pfnAnimUpdate);
+    CeFrontEndMgr::DrainRequests(); // they need the new poses
     EntityMgr::PostAnimUpdate();
     FriendMgr::PostAnimUpdate();
 

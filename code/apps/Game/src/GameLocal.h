@@ -47,5 +47,8 @@ struct GameData
 };
 extern GameData g_game;
 
+// From one amount to another: at 1 no particle is seen.
+void StartEffectFade(GameData::FadeOwner owner, float duration, float start, float end);
+
 using GameStateFn = void (*)(StatePhase phase);
 extern const GameStateFn g_gameStates[GAME_STATE_COUNT];

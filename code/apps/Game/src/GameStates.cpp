@@ -96,7 +96,7 @@ void ClearPersistentData()
 
 void FadeToRestart()
 {
-    g_game.m_fade = { false, false, GameData::FADE_RESTART, 0, 2.5f, 0, 1 };
+    StartEffectFade(GameData::FADE_RESTART, 2.5f, 0, 1);
     DialogueController::StopAll();
     InteractionMgr::UnfocusCurrent();
     PlayerMgr::HoldForRestart();

@@ -123,6 +123,7 @@ void RunMainLoopFrame()
     Input::UpdateKeyboard();
     CeFrontEndMgr::Update(g_realTimeClock.m_totalMilliseconds, g_gameClock.m_scaledStepSeconds);
     g_qteActive = QTEManager::IsAnyActive();
+    QTEManager::DebugDraw();
     VideoPlayer::Update(false);
     MusicConductor::Update();
     CommonList::UpdateArrows();

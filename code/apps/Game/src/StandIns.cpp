@@ -1,6 +1,5 @@
 // Bodies for what others call already, until the front end is here.
 #include "Game/AutosaveScreen.h"
-#include "Game/FrontEndGameBindings.h"
 #include "Game/FrontEndPointer.h"
 #include "Game/Jukebox.h"
 #include "Game/KeyBindings.h"
@@ -8,7 +7,6 @@
 #include "Game/NewsScreen.h"
 #include "Game/SystemMessageBox.h"
 
-void FrontEndGameBindings::RegisterCommands() {}
 void FrontEndPointer::Update() {}
 void FrontEndPointer::Forget() {}
 void KeyBindings::OnEvent(const char*, CeScreen*) {}

@@ -1,15 +1,9 @@
 // Bodies for what others call already, until the boss fights are here.
 #include "Base/Log.h"
 #include "BossBattles/BossBattleEvents.h"
-#include "BossBattles/QTEManager.h"
+#include "BossBattles/BossEntity.h"
 
-bool g_qteActive;
-
-void QTEManager::Init() {}
-bool QTEManager::IsAnyActive()
-{
-    return false;
-}
+void BossEntity::PlaceFromTrack(bool, const Matrix44&, AnimPoseOverride*) {}
 
 std::span<const MissionEventEntry> BossBattleEvents::GetTable()
 {

@@ -9,12 +9,43 @@
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderSettings.h"
 #include "gfx/Gfx.h"
+#include "Game/FrontEndGameBindings.h"
+
+struct CameraContext
+{
+    int m_activations;
+};
+
+static CameraContext s_cutScene;
+static Matrix44 s_cutSceneMatrix = MatrixIdentity;
+static float s_cutSceneFieldOfView = 1;
+
+void CameraMgr::RequestBlend(float) {}
+CameraContext* CameraMgr::ActivateByType(CameraType)
+{
+    ++s_cutScene.m_activations;
+    return &s_cutScene;
+}
+bool CameraMgr::DeactivateContext(CameraContext* context)
+{
+    return context->m_activations-- > 0;
+}
+CameraType CameraMgr::GetActiveCameraType()
+{
+    return s_cutScene.m_activations > 0 ? CAMERA_CUT_SCENE : CAMERA_NONE;
+}
+void CameraMgr::SetCutSceneView(const Matrix44& matrix, float fieldOfView)
+{
+    s_cutSceneMatrix = matrix;
+    s_cutSceneFieldOfView = fieldOfView;
+}
 
 void CameraMgr::Init() {}
 void CameraMgr::Shutdown() {}
 void CameraMgr::CreateHud() {}
 void CameraMgr::Update()
 {
+    FrontEndGameBindings::ProcessCutCamRequests();
     const Player* player = PlayerMgr::GetCurrentPlayer();
     if (!player)
         return;
@@ -23,8 +54,9 @@ void CameraMgr::Update()
     MatrixRotationX(&place, 0.25f);
     place.SetTranslation({ 0.7f, 2.6f, -3.5f });
     const RenderSettings& settings = RenderMgr::GetSettings();
-    RenderMgr::SetProjection(1.3f, Gfx::GetAspectRatio(), settings.m_cameraNear, settings.m_cameraFar);
-    const Matrix44 world = place * player->m_worldMatrix;
+    const bool isCutScene = GetActiveCameraType() == CAMERA_CUT_SCENE;
+    RenderMgr::SetProjection(isCutScene ? s_cutSceneFieldOfView : 1.3f, Gfx::GetAspectRatio(), settings.m_cameraNear, settings.m_cameraFar);
+    const Matrix44 world = isCutScene ? s_cutSceneMatrix : place * player->m_worldMatrix;
     RenderMgr::SetCameraMatrix(world);
     AudioManager::SetListener(world.GetRow(2), world.GetRow(1), world.GetTranslation());
     const RenderCamera& camera = RenderMgr::GetCamera();

@@ -8,6 +8,7 @@
 #include "Player/PlayerMgr.h"
 #include "Vfx/VfxEffectHandle.h"
 #include "Vfx/VfxMgr.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
 
 #include <cstring>
 
@@ -112,6 +113,7 @@ void EntityMgr::Delete(const GDBHandle* handle)
         if (s_next == &node)
             s_next = s_entities.GetNext(&node);
         s_entities.Remove(&node);
+        CeFrontEndMgr::UnlinkGameObject(GameDB::GetData(handle));
         return;
     }
     FATAL("Couldn't find GDB handle to delete in entity EntityMgr::Delete\n");

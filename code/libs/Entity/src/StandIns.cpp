@@ -3,6 +3,12 @@
 #include "Entity/CrowdMgr.h"
 #include "Entity/HealthVignette.h"
 #include "Entity/SlowMotionControlMgr.h"
+#include "Entity/AnimLocator.h"
+#include "Entity/Clutter.h"
+#include "Entity/DestructableCover.h"
+#include "Entity/HitBox.h"
+#include "Entity/LUTControl.h"
+#include "Entity/SlowMotionControl.h"
 
 void AnimLocatorMgr::Init() {}
 void AnimLocatorMgr::Term() {}
@@ -21,3 +27,17 @@ void HealthVignette::UpdateScreenEffects() {}
 void SlowMotionControlMgr::Init() {}
 void SlowMotionControlMgr::Reset() {}
 void SlowMotionControlMgr::Update() {}
+
+// No level data makes these yet.
+void Clutter::Terminate(void*) {}
+void Clutter::SetTransform(const Matrix44&) {}
+void Clutter::SetVisible(bool) {}
+void HitBox::SetTransform(const Matrix44&) {}
+void AnimLocator::SetTransform(const Matrix44&, std::int32_t) {}
+void DestructableCover::SetTransform(const Matrix44&) {}
+void SlowMotionControl::Activate() {}
+void SlowMotionControl::Deactivate() {}
+bool SlowMotionControl::IsActive() const { return false; }
+void LUTControl::Activate() {}
+void LUTControl::Deactivate() {}
+bool LUTControl::IsActive() const { return false; }

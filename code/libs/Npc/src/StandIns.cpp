@@ -4,6 +4,7 @@
 #include "Npc/Grimcloak2.h"
 #include "Npc/NpcAiEvents.h"
 #include "ceFrontEnd/GameEventManager.h"
+#include "Npc/BramholdBikeNPC.h"
 
 static PooledList<FriendNode> s_friends;
 
@@ -39,6 +40,9 @@ void NpcAiEvents::Declare()
 }
 void NpcAiEvents::Register() {}
 
+void NPC::SetVisible(bool) {}
+void BramholdBikeNPC::SetTransformFromTrack(const Matrix44&, AnimPoseOverride*) {}
+void Grimcloak2::SetTransformFromTrack(bool, const Matrix44&, AnimPoseOverride*) {}
 void Grimcloak2::RequestKill(Grimcloak2*) {}
 
 bool FriendMgr::IsTargetOfAnyNPC(const GDBHandle* entity)

@@ -673,6 +673,8 @@ void RenderMgrComms::ForgetTexture(const GfxTexture* texture)
     for (GfxSamplerEntry& sampler : s_samplers)
         if (sampler.m_pTexture == texture)
             sampler.m_pTexture = nullptr;
+    if (GfxTexture*& gradient = RenderMgr::GetSettings().m_lensVignettes[0].m_pTexture; gradient == texture)
+        gradient = nullptr; // a movie's
     const auto forgetIn = [texture](ParamSet& set)
     {
         for (int i = 0; i < MaxParams; ++i)

@@ -4,6 +4,8 @@
 #include "AnimMgr/AnimResource.h"
 #include "AnimMgr/FacsAnimResource.h"
 #include "FrontEndDeviceTest.h"
+#include "SampleData/Formats/AnimData.h"
+#include "SampleData/Formats/SkeletonData.h"
 #include "ceFrontEnd/CeGameLink.h"
 #include "ceFrontEnd/CeMath.h"
 
@@ -397,6 +399,33 @@ TEST_F(TrackDeviceTest, AnimationsAreChainedToTheirModelForOneFrame)
               std::tuple(0.75f, 1.5f, 1.75f, 1));
     looped.m_pfnRootMotion(&looped, { 0, 0, 2 }, QuatIdentity);
     ExpectNear(Loaded(model)->m_position, { 2, 0, 0 });
+}
+
+TEST_F(TrackDeviceTest, AnObjectMovesAsABoneOfAnAnimation)
+{
+    Handle(RESTYPE_SKEL, AnimHandlers::OnSkeletonLoad, AnimHandlers::OnSkeletonUnload);
+    Handle(RESTYPE_ANIM, AnimHandlers::OnAnimLoad, AnimHandlers::OnAnimUnload);
+    SkeletonData chain; // of more bones than the usual pose holds
+    chain.Add("0", "", {});
+    for (int bone = 1; bone <= 20; ++bone)
+        chain.Add(std::to_string(bone), std::to_string(bone - 1), { 0, bone * 0.1f, 0 });
+    chain.Write(m_pack, "chain");
+    AnimData bend = { .m_frames = { chain.GetRestPose(), chain.GetRestPose() }, .m_framesPerSecond = 1 };
+    bend.m_frames[1][10].m_rotation = QuatFromAxisAngle({ 1, 0, 0 }, QuarterTurn);
+    bend.Write(m_pack, "bend");
+    for (const char* bone : { "20", "missing" })
+    {
+        CeAnimBoneTrack* const track = m_movie.AddTrack<CeAnimBoneTrack>(CE_TRACK_ANIM_BONE, m_pObject);
+        m_package.Refer(track->m_pSkeleton, "SKL:chain");
+        m_package.Refer(track->m_pAnim, "ANM:bend");
+        track->m_boneName = m_package.GetName(bone);
+        AddPose(track, 0, { 0, 1, 0 });
+    }
+    Load();
+    Evaluate(0);
+    ExpectNear(Loaded(m_pObject)->m_position, { 0, 3, 0 });
+    Evaluate(2);
+    ExpectNear(Loaded(m_pObject)->m_position, { 0, 1, 2 });
 }
 
 TEST_F(TrackDeviceTest, BoneRequestsReachTheGameAfterTheUpdate)

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "Npc/NPC.h"
+
+struct AnimPoseOverride;
+
+// Every boss.
+struct BossEntity : NPC
+{
+    static constexpr int Kind = 40;
+
+    // Only while it accepts that. The matrix is turned half round.
+    void PlaceFromTrack(bool useMatrix, const Matrix44& matrix, AnimPoseOverride* requests);
+};
