@@ -1,21 +1,23 @@
-#include "AnimMgr/AnimMgr.h"
 #include "AnimMgr/AnimObj.h"
 #include "AnimMgr/AnimOutput.h"
 #include "Camera/CameraMgr.h"
+#include "Entity/AnimatedObject.h"
+#include "Entity/GameEffect.h"
 #include "Entity/LightEntity.h"
-#include "Game/FrontEndGameBindings.h"
 #include "Game/src/GameLocal.h"
-#include "GameAudio/DialogueController.h"
+#include "Pfx/PfxPath.h"
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderSettings.h"
+#include "SampleData/Content/Effects.h"
+#include "SampleData/Content/Person.h"
 #include "SampleData/Content/Things.h"
 #include "SampleData/Formats/Picture.h"
 #include "SampleData/Formats/ScreenWriter.h"
-#include "SampleData/Formats/SkeletonData.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 #include "ceFrontEnd/CeGameLink.h"
 #include "ceFrontEnd/GameEventManager.h"
+#include "gfx/Gfx.h"
 #include "tests/scene/SceneTest.h"
 
 namespace
@@ -168,24 +170,65 @@ TEST_F(FrontEndBindingsScene, CommandsSteerTheSceneAndTakeMissingData)
     EXPECT_FALSE(CeFrontEndMgr::IsScreenActive(hint));
 }
 
-TEST_F(FrontEndBindingsScene, ABoneTurnsTowardsAPointByItsWeight)
+TEST_F(FrontEndBindingsScene, AMovieStagesAFigureWithAnEffectInItsHand)
 {
-    SkeletonData figure;
-    figure.Add("Root", "", {}).Add("Head", "Root", { 0, 2, 0 }).Add("Nose", "Head", { 0, 2, -1 });
-    figure.Write(m_yard.m_pack, "figure");
-    EnterYard();
-    GDBHandle skeleton;
-    GameDB::Find(RESTYPE_SKEL, "figure", &skeleton);
-    AnimOutput pose;
-    pose.Init(false, HEAP_MAIN, 3, static_cast<Skeleton*>(GameDB::GetData(&skeleton)), -1);
-    Matrix44 world = MatrixIdentity;
-    world.SetTranslation({ 0, 0, 7 });
-    for (const auto& [weight, nose] : { std::pair(1.0f, Vec3{ -1, 2, 0 }), { 0.5f, { -0.7071f, 2, -0.7071f } }, { 0, { 0, 2, -1 } } })
+    AddPerson(m_yard.m_pack, "actor");
+    AddEffects(m_yard.m_pack);
+    m_yard.Entity("Actor", "AnimatedObject").SetText("SkinMesh", "actor").SetText("AnimatedGFF", "person/idle");
+    PlaceEffect(m_yard.m_level, "Flame", "torch", {});
+
+    CeGameLink* const figure = m_package.AddGameLink(CE_LINK_ANIMATED_OBJECT, "Actor");
+    figure->GetData<CePlacedLink>() = { 1, 1 };
+    figure->m_position = { 2, 0, 3 };
+    CeAnimClipTrack* const clip = m_movie.AddTrack<CeAnimClipTrack>(CE_TRACK_ANIM_CLIP);
+    m_package.Refer(clip->m_pAnim, "ANM:person/wave");
+    m_package.Point(clip->m_model, clip, figure);
+    CeLookAtTrack* const look = m_movie.AddTrack<CeLookAtTrack>(CE_TRACK_LOOK_AT_BONE);
+    m_package.Point(look->m_model, look, figure);
+    look->m_boneNames[0] = m_package.GetName("Head");
+    look->m_start = 1;
+    CeLookAtKey* const key = m_movie.AddKey<CeLookAtKey>(look, 0);
+    key->m_position = { 100, 1.6f, -3 };
+    key->m_rotation = QuatIdentity;
+
+    CeGameLink* const flame = m_package.AddGameLink(CE_LINK_EFFECT, "Flame");
+    flame->GetData<CeEffectLink>() = { .m_tint = 0xFFFFFFFF, .m_plays = 1 };
+    CeObject* const marker = m_package.AddLocator("Marker", {});
+    for (CeObject* attached : { static_cast<CeObject*>(flame), marker })
     {
-        pose.ResetPose();
-        pose.BuildWorldMatrices(0, MatrixIdentity, 0);
-        FrontEndGameBindings::TurnBoneTowards(&pose, 1, world, QuatIdentity, { 5, 2, 7 }, weight);
-        EXPECT_LT(Distance(pose.GetWorldMatrices()[2].GetTranslation(), nose), 0.001f) << weight;
+        CeBoneAttachTrack* const attach = m_movie.AddTrack<CeBoneAttachTrack>(CE_TRACK_BONE_ATTACH);
+        m_package.Point(attach->m_model, attach, figure);
+        m_package.Point(attach->m_attached, attach, attached);
+        attach->m_boneName = m_package.GetName("RightHand");
     }
-    pose.Term();
+    m_package.AddSpline("Arc", { {}, { 0, 1, 0 }, { 1, 1, 0 }, { 1, 0, 0 } });
+    MovieWriter(m_package, "Bend").Fire("GameEffectSetBezier", "Arc", "Flame").Fire("HideObject", "Actor");
+    m_movie.Switch(&flame->GetData<CeEffectLink>().m_plays, { { 0, 1 }, { 1.8f, 0 } });
+    EnterYard();
+
+    const AnimatedObject& actor = *Find<AnimatedObject>("Actor");
+    const GameEffect& effect = *Find<GameEffect>("Flame");
+    const CeObject& loadedMarker = *CeFrontEndMgr::FindMovie("Scene")->m_pPackage->m_pNamedObjects;
+    EXPECT_FALSE(actor.m_visible);
+    Play();
+    Run(0.8f);
+    EXPECT_TRUE(actor.m_visible && effect.IsRunning());
+    Vec3 hand;
+    effect.GetPosition(&hand);
+    EXPECT_GT(hand.y, 1.4f);
+    EXPECT_LT(Distance(Flattened(hand), { 2, 0, 3 }), 1);
+    EXPECT_LT(Distance(loadedMarker.m_position, { hand.x, hand.y, -hand.z }), 0.1f);
+    const int head = actor.m_pAnimObj->GetBoneIndex("Head");
+    const auto getHeadAxis = [&] { return actor.m_pAnimObj->GetAnimOutput()->m_pWorldMatrices[frameParity ^ 1][head].GetRow(2); };
+    EXPECT_GT(getHeadAxis().z, 0.8f);
+    TakePicture("staged figure");
+    Run(0.4f);
+    EXPECT_GT(getHeadAxis().x, 0.99f);
+    Run(1);
+    EXPECT_FALSE(effect.IsRunning());
+
+    CeFrontEndMgr::PlayMovie(CeFrontEndMgr::FindMovie("Bend"), CE_PLAY_ONCE, 0, false, nullptr);
+    EXPECT_FALSE(actor.m_visible);
+    ASSERT_NE(effect.m_pBezierPath, nullptr);
+    EXPECT_EQ(effect.m_pBezierPath->m_pSegments[1].m_start.x, 1);
 }
