@@ -4,7 +4,6 @@
 
 #include <cstdint>
 
-struct CameraContext;
 struct GDBHandle;
 struct CameraContext;
 struct GDBHandle;
@@ -37,7 +36,6 @@ public:
 
     // Right before an activation or deactivation; 0 cuts.
     static void RequestBlend(float seconds);
-    static CameraContext* ActivateByType(CameraType type); // null when there is no such camera
     static bool DeactivateContext(CameraContext* context);
     static void SetCutSceneView(const Matrix44& matrix, float fieldOfView);
 

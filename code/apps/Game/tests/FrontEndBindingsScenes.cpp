@@ -83,8 +83,10 @@ TEST_F(FrontEndBindingsScene, AMovieSetsTheRenderParametersThatItNames)
     AddTexture(m_yard.m_pack, "gradient", Picture(0x80FFFFFF));
     m_yard.m_pack.Add(RESTYPE_FILE, "late").AddText("BLOOM_power float 7\n");
     AddLink<CeDepthOfFieldLink>(CE_LINK_DEPTH_OF_FIELD) = { 1, 5, 0.5f, 2, 8 };
-    AddLink<CeToneMappingLink>(CE_LINK_TONE_MAPPING) = { .m_minScalar = 0.25f, .m_maxScalar = 99, .m_used = 4 };
-    AddLink<CeBloomLink>(CE_LINK_BLOOM) = { .m_mipFactors = { 0, 0, 0, 3 }, .m_tint = 0x04030201, .m_used = 0x180 };
+    AddLink<CeToneMappingLink>(
+        CE_LINK_TONE_MAPPING) = { .m_minScalar = 0.25f, .m_maxScalar = 99, .m_used = 4 };
+    AddLink<CeBloomLink>(
+        CE_LINK_BLOOM) = { .m_mipFactors = { 0, 0, 0, 3 }, .m_tint = 0x04030201, .m_used = 0x180 };
     AddLink<CeFogLink>(CE_LINK_FOG) = { 0xFF, { 1, 2, 3, 4 } };
     AddLink<CeColourGradingLink>(CE_LINK_COLOUR_GRADING) = { 1, 0.5f, 0.75f };
     CeLensVignetteLink& vignette = AddLink<CeLensVignetteLink>(CE_LINK_LENS_VIGNETTE);
@@ -99,11 +101,15 @@ TEST_F(FrontEndBindingsScene, AMovieSetsTheRenderParametersThatItNames)
     const RenderSettings& settings = RenderMgr::GetSettings();
     const RenderSettings before = settings;
     Play();
-    EXPECT_EQ(std::tuple(settings.m_dof.m_enabled, settings.m_dof.m_focalDistance, settings.m_dof.m_amount), std::tuple(true, 5, 0.5f));
-    EXPECT_EQ(std::tuple(settings.m_hdr.m_minScalar, settings.m_hdr.m_maxScalar), std::tuple(0.25f, before.m_hdr.m_maxScalar));
-    EXPECT_EQ(std::tuple(settings.m_bloom.m_mipFactors[3], settings.m_bloom.m_tint[0], settings.m_bloom.m_power),
-              std::tuple(3, 1, before.m_bloom.m_power));
-    EXPECT_EQ(std::tuple(settings.m_fogColour.x, settings.m_fogKonst.w, settings.m_lut.m_blend), std::tuple(1, 4, 0.75f));
+    EXPECT_EQ(std::tuple(settings.m_dof.m_enabled, settings.m_dof.m_focalDistance, settings.m_dof.m_amount),
+              std::tuple(true, 5, 0.5f));
+    EXPECT_EQ(std::tuple(settings.m_hdr.m_minScalar, settings.m_hdr.m_maxScalar),
+              std::tuple(0.25f, before.m_hdr.m_maxScalar));
+    EXPECT_EQ(
+        std::tuple(settings.m_bloom.m_mipFactors[3], settings.m_bloom.m_tint[0], settings.m_bloom.m_power),
+        std::tuple(3, 1, before.m_bloom.m_power));
+    EXPECT_EQ(std::tuple(settings.m_fogColour.x, settings.m_fogKonst.w, settings.m_lut.m_blend),
+              std::tuple(1, 4, 0.75f));
     EXPECT_EQ(settings.m_lensVignettes[0].m_colours[8], 0x04010203u);
     EXPECT_NE(settings.m_lensVignettes[0].m_pTexture, nullptr);
     EXPECT_NEAR(settings.m_keyLightDir.y, 1, 1e-5);
@@ -159,8 +165,9 @@ TEST_F(FrontEndBindingsScene, CommandsSteerTheSceneAndTakeMissingData)
     GameEventManager::Fire("FadeIn", "slowly");
     EXPECT_EQ(std::tuple(g_game.m_fade.m_duration, g_game.m_fade.m_end), std::tuple(0.5f, 0));
 
-    for (const char* command : { "PressButton", "ShowObject", "HideObject", "ClearAnim", "LipFlap", "FadeIn", "DynamoReset",
-                                 "DynamoResetBindpose", "GameEffectKill", "GameEffectSetBezier" })
+    for (const char* command :
+         { "PressButton", "ShowObject", "HideObject", "ClearAnim", "LipFlap", "FadeIn", "DynamoReset",
+           "DynamoResetBindpose", "GameEffectKill", "GameEffectSetBezier" })
         for (const char* data : { "Nobody", name, static_cast<const char*>(nullptr) })
             GameEventManager::Fire(command, data);
 
@@ -174,7 +181,9 @@ TEST_F(FrontEndBindingsScene, AMovieStagesAFigureWithAnEffectInItsHand)
 {
     AddPerson(m_yard.m_pack, "actor");
     AddEffects(m_yard.m_pack);
-    m_yard.Entity("Actor", "AnimatedObject").SetText("SkinMesh", "actor").SetText("AnimatedGFF", "person/idle");
+    m_yard.Entity("Actor", "AnimatedObject")
+        .SetText("SkinMesh", "actor")
+        .SetText("AnimatedGFF", "person/idle");
     PlaceEffect(m_yard.m_level, "Flame", "torch", {});
 
     CeGameLink* const figure = m_package.AddGameLink(CE_LINK_ANIMATED_OBJECT, "Actor");
@@ -199,7 +208,7 @@ TEST_F(FrontEndBindingsScene, AMovieStagesAFigureWithAnEffectInItsHand)
         CeBoneAttachTrack* const attach = m_movie.AddTrack<CeBoneAttachTrack>(CE_TRACK_BONE_ATTACH);
         m_package.Point(attach->m_model, attach, figure);
         m_package.Point(attach->m_attached, attach, attached);
-        attach->m_boneName = m_package.GetName("RightHand");
+        attach->m_boneName = m_package.GetName("LeftHand");
     }
     m_package.AddSpline("Arc", { {}, { 0, 1, 0 }, { 1, 1, 0 }, { 1, 0, 0 } });
     MovieWriter(m_package, "Bend").Fire("GameEffectSetBezier", "Arc", "Flame").Fire("HideObject", "Actor");
@@ -219,7 +228,8 @@ TEST_F(FrontEndBindingsScene, AMovieStagesAFigureWithAnEffectInItsHand)
     EXPECT_LT(Distance(Flattened(hand), { 2, 0, 3 }), 1);
     EXPECT_LT(Distance(loadedMarker.m_position, { hand.x, hand.y, -hand.z }), 0.1f);
     const int head = actor.m_pAnimObj->GetBoneIndex("Head");
-    const auto getHeadAxis = [&] { return actor.m_pAnimObj->GetAnimOutput()->m_pWorldMatrices[frameParity ^ 1][head].GetRow(2); };
+    const auto getHeadAxis = [&]
+    { return actor.m_pAnimObj->GetAnimOutput()->m_pWorldMatrices[frameParity ^ 1][head].GetRow(2); };
     EXPECT_GT(getHeadAxis().z, 0.8f);
     TakePicture("staged figure");
     Run(0.4f);

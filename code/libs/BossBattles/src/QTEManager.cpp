@@ -123,8 +123,8 @@ void QTEManager::Init()
     MessageHandlerTable::Register(TweakBool, &s_debugDraw);
 }
 
-QTEState* QTEManager::Update(const QTEDescription* description, float time, float windowStart, float windowEnd,
-                             const NameTable& names, const CeMovie* owner)
+QTEState* QTEManager::Update(const QTEDescription* description, float time, float windowStart,
+                             float windowEnd, const NameTable& names, const CeMovie* owner)
 {
     QTEState* event = FindEvent([&](const QTEState& other) { return other.m_pDescription == description; });
     if (time < windowStart)

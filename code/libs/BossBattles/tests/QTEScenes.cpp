@@ -39,7 +39,8 @@ protected:
 
     static void Play(const std::string& name)
     {
-        CeFrontEndMgr::PlayMovie(CeFrontEndMgr::FindMovie(name.c_str()), CE_PLAY_ONCE | CE_PLAY_IN_GAME_TIME, 0, false, nullptr);
+        CeFrontEndMgr::PlayMovie(CeFrontEndMgr::FindMovie(name.c_str()), CE_PLAY_ONCE | CE_PLAY_IN_GAME_TIME,
+                                 0, false, nullptr);
     }
     static bool IsPromptShown() { return CeFrontEndMgr::IsScreenActive(CeFrontEndMgr::FindScreen("Prompt")); }
 

@@ -4,12 +4,12 @@
 #include "Audio/AudioManager.h"
 #include "Camera/FollowCamera.h"
 #include "Camera/SplineCamera.h"
+#include "Game/FrontEndGameBindings.h"
 #include "Physics/SpPortalMgr.h"
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderSettings.h"
 #include "gfx/Gfx.h"
-#include "Game/FrontEndGameBindings.h"
 
 struct CameraContext
 {
@@ -21,8 +21,10 @@ static Matrix44 s_cutSceneMatrix = MatrixIdentity;
 static float s_cutSceneFieldOfView = 1;
 
 void CameraMgr::RequestBlend(float) {}
-CameraContext* CameraMgr::ActivateByType(CameraType)
+CameraContext* CameraMgr::ActivateByType(CameraType type)
 {
+    if (type != CAMERA_CUT_SCENE)
+        return nullptr;
     ++s_cutScene.m_activations;
     return &s_cutScene;
 }
@@ -32,7 +34,9 @@ bool CameraMgr::DeactivateContext(CameraContext* context)
 }
 CameraType CameraMgr::GetActiveCameraType()
 {
-    return s_cutScene.m_activations > 0 ? CAMERA_CUT_SCENE : CAMERA_NONE;
+    return s_cutScene.m_activations > 0    ? CAMERA_CUT_SCENE
+           : PlayerMgr::GetCurrentPlayer() ? CAMERA_FOLLOW
+                                           : CAMERA_NONE;
 }
 void CameraMgr::SetCutSceneView(const Matrix44& matrix, float fieldOfView)
 {
@@ -55,7 +59,8 @@ void CameraMgr::Update()
     place.SetTranslation({ 0.7f, 2.6f, -3.5f });
     const RenderSettings& settings = RenderMgr::GetSettings();
     const bool isCutScene = GetActiveCameraType() == CAMERA_CUT_SCENE;
-    RenderMgr::SetProjection(isCutScene ? s_cutSceneFieldOfView : 1.3f, Gfx::GetAspectRatio(), settings.m_cameraNear, settings.m_cameraFar);
+    RenderMgr::SetProjection(isCutScene ? s_cutSceneFieldOfView : 1.3f, Gfx::GetAspectRatio(),
+                             settings.m_cameraNear, settings.m_cameraFar);
     const Matrix44 world = isCutScene ? s_cutSceneMatrix : place * player->m_worldMatrix;
     RenderMgr::SetCameraMatrix(world);
     AudioManager::SetListener(world.GetRow(2), world.GetRow(1), world.GetTranslation());
@@ -73,10 +78,6 @@ const GDBHandle* CameraMgr::GetActiveCameraHandle()
     const Player* player = PlayerMgr::GetCurrentPlayer();
     return player ? &player->m_handle : nullptr;
 }
-CameraType CameraMgr::GetActiveCameraType()
-{
-    return PlayerMgr::GetCurrentPlayer() ? CAMERA_FOLLOW : CAMERA_NONE;
-}
 const Vec3* CameraMgr::GetActiveCameraAimPoint()
 {
     return nullptr;
@@ -88,10 +89,6 @@ GDBHandle CameraMgr::GetAimedEntity()
 bool CameraMgr::IsCinematic()
 {
     return false;
-}
-CameraContext* CameraMgr::ActivateByType(CameraType)
-{
-    return nullptr;
 }
 void CameraMgr::SetPlayerLookAt(const Vec3*) {}
 

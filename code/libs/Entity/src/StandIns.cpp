@@ -1,14 +1,14 @@
 // Bodies for what others call already, until the entities are here.
-#include "Entity/AnimLocatorMgr.h"
-#include "Entity/CrowdMgr.h"
-#include "Entity/HealthVignette.h"
-#include "Entity/SlowMotionControlMgr.h"
 #include "Entity/AnimLocator.h"
+#include "Entity/AnimLocatorMgr.h"
 #include "Entity/Clutter.h"
+#include "Entity/CrowdMgr.h"
 #include "Entity/DestructableCover.h"
+#include "Entity/HealthVignette.h"
 #include "Entity/HitBox.h"
 #include "Entity/LUTControl.h"
 #include "Entity/SlowMotionControl.h"
+#include "Entity/SlowMotionControlMgr.h"
 
 void AnimLocatorMgr::Init() {}
 void AnimLocatorMgr::Term() {}
@@ -37,7 +37,13 @@ void AnimLocator::SetTransform(const Matrix44&, std::int32_t) {}
 void DestructableCover::SetTransform(const Matrix44&) {}
 void SlowMotionControl::Activate() {}
 void SlowMotionControl::Deactivate() {}
-bool SlowMotionControl::IsActive() const { return false; }
+bool SlowMotionControl::IsActive() const
+{
+    return false;
+}
 void LUTControl::Activate() {}
 void LUTControl::Deactivate() {}
-bool LUTControl::IsActive() const { return false; }
+bool LUTControl::IsActive() const
+{
+    return false;
+}

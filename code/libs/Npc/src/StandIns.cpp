@@ -1,10 +1,10 @@
 // Bodies for what others call already, until the NPCs are here.
 #include "GameDB/GameDB.h"
+#include "Npc/BramholdBikeNPC.h"
 #include "Npc/FriendMgr.h"
 #include "Npc/Grimcloak2.h"
 #include "Npc/NpcAiEvents.h"
 #include "ceFrontEnd/GameEventManager.h"
-#include "Npc/BramholdBikeNPC.h"
 
 static PooledList<FriendNode> s_friends;
 

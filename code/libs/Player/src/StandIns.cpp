@@ -3,6 +3,7 @@
 #include "Player/Player.h"
 #include "Player/PlayerFlitstride.h"
 #include "Player/PlayerMgr.h"
+#include "Player/PlayerSideCar.h"
 #include "Player/PlayerStats.h"
 
 #include "AnimMgr/AnimMgr.h"
@@ -159,3 +160,6 @@ int InventoryMgr::GetItemTypeByName(const NameKey& name)
     const auto found = std::find(std::begin(g_inventoryItemNames), std::end(g_inventoryItemNames), name);
     return found == std::end(g_inventoryItemNames) ? -1 : static_cast<int>(found - g_inventoryItemNames);
 }
+
+void Player::ApplyFrontEndLink(bool, const Matrix44&, AnimPoseOverride*) {}
+void PlayerSideCar::ApplyFrontEndLink(Player*, const Matrix44&, AnimPoseOverride*) {}

@@ -1,4 +1,3 @@
-#include "AnimMgr/AnimHandlers.h"
 #include "AnimMgr/AnimMgr.h"
 #include "AnimMgr/AnimObj.h"
 #include "AnimMgr/AnimResource.h"
@@ -403,8 +402,6 @@ TEST_F(TrackDeviceTest, AnimationsAreChainedToTheirModelForOneFrame)
 
 TEST_F(TrackDeviceTest, AnObjectMovesAsABoneOfAnAnimation)
 {
-    Handle(RESTYPE_SKEL, AnimHandlers::OnSkeletonLoad, AnimHandlers::OnSkeletonUnload);
-    Handle(RESTYPE_ANIM, AnimHandlers::OnAnimLoad, AnimHandlers::OnAnimUnload);
     SkeletonData chain; // of more bones than the usual pose holds
     chain.Add("0", "", {});
     for (int bone = 1; bone <= 20; ++bone)

@@ -57,7 +57,8 @@ void Place(CeGameLink& link, const Matrix44& placement)
         return GetBound<GameEffect>(link)->SetMatrix(placement);
     case CE_LINK_CAMERA:
         if (CameraMgr::GetActiveCameraType() == CAMERA_CUT_SCENE)
-            CameraMgr::SetCutSceneView(placement, link.GetData<CeCameraLink>().m_fieldOfView * DegreesToRadians);
+            CameraMgr::SetCutSceneView(placement,
+                                       link.GetData<CeCameraLink>().m_fieldOfView * DegreesToRadians);
         return;
     case CE_LINK_LIGHT:
         return GetBound<LightEntity>(link)->Place(placement);
@@ -70,7 +71,7 @@ void Place(CeGameLink& link, const Matrix44& placement)
 
 // With all below it.
 void TurnBoneTowards(AnimOutput* pose, int bone, const Matrix44& world, const Quat& rotation,
-                                           const Vec3& point, float weight)
+                     const Vec3& point, float weight)
 {
     if (weight == 0 || !pose->HasBone(bone))
         return;
@@ -94,7 +95,8 @@ void FrontEndGameBindings::ApplyBoneBinding(const CeBoneRequest& request)
 {
     const CeGameLink* const model = AsBoundLink(request.m_pModel);
     Matrix44 bone;
-    if (!model || !request.m_pBoneName || !GetBone(*model, request.m_pBoneName, &request.m_pTrack->m_cachedBone, &bone))
+    if (!model || !request.m_pBoneName ||
+        !GetBone(*model, request.m_pBoneName, &request.m_pTrack->m_cachedBone, &bone))
         return;
     CeObject* const attached = request.m_pAttached;
     const Matrix44 placement = ToMatrix({ request.m_rotation, request.m_position }) * MirrorInZ(bone) *
@@ -114,7 +116,8 @@ void FrontEndGameBindings::ApplyLookAt(const CeLookAtRequest& request)
     CeLookAtTrack& track = *request.m_pTrack;
     for (int i = 0; i < 2; ++i)
     {
-        const char* const bone = track.m_boneNames[i] != 0 ? request.m_pNames->GetText(track.m_boneNames[i]) : nullptr;
+        const char* const bone =
+            track.m_boneNames[i] != 0 ? request.m_pNames->GetText(track.m_boneNames[i]) : nullptr;
         if (bone && object->FindBone(bone, &track.m_cachedBones[i]))
             TurnBoneTowards(object->m_pAnimObj->GetAnimOutput(), track.m_cachedBones[i], object->m_matrix,
                             request.m_rotation, request.m_point, request.m_weight);

@@ -18,6 +18,7 @@
 #include "Npc/BramholdBikeNPC.h"
 #include "Npc/Grimcloak2.h"
 #include "Player/PlayerMgr.h"
+#include "Player/PlayerSideCar.h"
 #include "ceFrontEnd/CeMath.h"
 
 #include <algorithm>
@@ -132,9 +133,9 @@ void ApplyToEffect(CeGameLink& link, const Matrix44& world, float alpha)
 {
     const CeEffectLink& data = link.GetData<CeEffectLink>();
     const auto opacity = static_cast<std::uint32_t>(static_cast<float>(data.m_tint >> 24) * alpha / 255);
-    GetBound<GameEffect>(link)->Drive(data.m_places ? &world : nullptr, data.m_blend,
-                                      opacity << 24 | (data.m_tint & 0xFFFFFF), data.m_plays && alpha >= Invisible,
-                                      GetEffectPath(data.m_path.From(&link)));
+    GetBound<GameEffect>(link)->Drive(
+        data.m_places ? &world : nullptr, data.m_blend, opacity << 24 | (data.m_tint & 0xFFFFFF),
+        data.m_plays && alpha >= Invisible, GameEffectDef::GetPath(data.m_path.From(&link)));
 }
 
 template<class Control>
@@ -172,15 +173,17 @@ void Apply(CeGameLink& link, const Matrix44& world, float alpha)
     case CE_LINK_EFFECT:
         return ApplyToEffect(link, world, alpha);
     case CE_LINK_CAMERA:
-        return CameraMgr::SetCutSceneView(world, link.GetData<CeCameraLink>().m_fieldOfView * DegreesToRadians);
+        return CameraMgr::SetCutSceneView(world,
+                                          link.GetData<CeCameraLink>().m_fieldOfView * DegreesToRadians);
     case CE_LINK_LIGHT:
         return GetBound<LightEntity>(link)->SetFromTrack(world, link.GetData<LightTrackValues>());
     case CE_LINK_BIKE_RIDER:
         return GetBound<BramholdBikeNPC>(link)->SetTransformFromTrack(world, requests);
     case CE_LINK_SIDE_CAR:
-        return GetBound<Player>(link)->ApplyFrontEndLink(true, world, requests);
+        return PlayerSideCar::ApplyFrontEndLink(GetBound<Player>(link), world, requests);
     case CE_LINK_PLAYER:
-        return GetBound<Player>(link)->ApplyFrontEndLink(link.GetData<CePlacedLink>().m_places, world, requests);
+        return GetBound<Player>(link)->ApplyFrontEndLink(link.GetData<CePlacedLink>().m_places, world,
+                                                         requests);
     case CE_LINK_HIT_BOX:
         return GetBound<HitBox>(link)->SetTransform(world);
     case CE_LINK_ANIM_LOCATOR:
@@ -188,7 +191,8 @@ void Apply(CeGameLink& link, const Matrix44& world, float alpha)
     case CE_LINK_FOLLOWER:
         return LinkFromEntity(link);
     case CE_LINK_BOSS:
-        return GetBound<BossEntity>(link)->PlaceFromTrack(link.GetData<CePlacedLink>().m_places, world, requests);
+        return GetBound<BossEntity>(link)->PlaceFromTrack(link.GetData<CePlacedLink>().m_places, world,
+                                                          requests);
     case CE_LINK_COVER:
         if (DestructableCover* const cover = GetBound<DestructableCover>(link); cover->m_cutSceneControlled)
             cover->SetTransform(world);
@@ -199,7 +203,8 @@ void Apply(CeGameLink& link, const Matrix44& world, float alpha)
         return ApplyToGrading(GetBound<LUTControl>(link), link.GetData<CeAmountLink>().m_amount);
     case CE_LINK_SPAWNED_SOLDIER:
     case CE_LINK_SOLDIER:
-        return GetBound<Grimcloak2>(link)->SetTransformFromTrack(link.GetData<CePlacedLink>().m_places, world, requests);
+        return GetBound<Grimcloak2>(link)->SetTransformFromTrack(link.GetData<CePlacedLink>().m_places, world,
+                                                                 requests);
     default:
         return ApplyRenderLink(link);
     }

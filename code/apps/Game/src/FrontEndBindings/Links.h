@@ -5,12 +5,11 @@
 
 // What the sources of the bindings share.
 
-struct PfxBezierPath;
-
 // The link that an object is, when it is one and is bound.
 inline CeGameLink* AsBoundLink(CeObject* object)
 {
-    CeGameLink* const link = object && object->m_type == CE_OBJECT_MODEL ? static_cast<CeGameLink*>(object) : nullptr;
+    CeGameLink* const link =
+        object && object->m_type == CE_OBJECT_MODEL ? static_cast<CeGameLink*>(object) : nullptr;
     return link && link->m_pBound ? link : nullptr;
 }
 
@@ -19,12 +18,6 @@ template<class Entity>
 Entity* GetBound(const CeGameLink& link)
 {
     return static_cast<Entity*>(link.m_pBound.Get());
-}
-
-// Effects read the end of a spline's record.
-inline const PfxBezierPath* GetEffectPath(const CeSpline* spline)
-{
-    return spline ? reinterpret_cast<const PfxBezierPath*>(&spline->m_segmentCount) : nullptr;
 }
 
 // From the game's space to the front end's, and back.

@@ -86,8 +86,8 @@ void Apply(const CeLensVignetteLink& data, RenderSettings* settings)
     settings->m_lensVignetteOn[0] = data.m_enabled != 0;
     std::ranges::copy(data.m_innerRadii, vignette.m_innerRadii);
     std::ranges::copy(data.m_outerRadii, vignette.m_outerRadii);
-    std::ranges::fill(vignette.m_colours,
-                      CeFrontEndRender::ToVertexColour(data.m_colour, static_cast<float>(data.m_colour >> 24)));
+    std::ranges::fill(vignette.m_colours, CeFrontEndRender::ToVertexColour(
+                                              data.m_colour, static_cast<float>(data.m_colour >> 24)));
     vignette.m_tessellation = data.m_tessellation;
     vignette.m_pTexture = MakeUsable(data.m_pTexture);
 }

@@ -147,7 +147,7 @@ void GameEffectSetBezier(const char* splineName, CeScreen*)
     GameEffect* const effect = Find<GameEffect>(CeFrontEndMgr::GetEventExtraText());
     const CeSpline* const spline = CeFrontEndMgr::FindSpline(splineName);
     if (effect && effect->m_pDefinition && spline)
-        effect->SetBezierPath(GetEffectPath(spline));
+        effect->SetBezierPath(GameEffectDef::GetPath(spline));
 }
 
 constexpr MissionEventEntry Commands[] = {
