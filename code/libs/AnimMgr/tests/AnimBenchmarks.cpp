@@ -25,8 +25,9 @@ AnimData MakeCycle(int frames, float offset)
         pose[0].m_translation.z = -float(frame) / frames;
         pose[1].m_translation.y = 0.1f;
         for (int bone = 1; bone < BoneCount; ++bone)
-            pose[bone].m_rotation = QuatFromAxisAngle(Vec3{ 1, float(bone % 3), float(bone % 5) }.Normalized(),
-                                                      bone % 8 * 0.07f * std::sin(6.283f * frame / frames + bone + offset));
+            pose[bone].m_rotation =
+                QuatFromAxisAngle(Vec3{ 1, float(bone % 3), float(bone % 5) }.Normalized(),
+                                  bone % 8 * 0.07f * std::sin(6.283f * frame / frames + bone + offset));
     }
     return anim;
 }
@@ -36,7 +37,8 @@ void SavePack()
     PackWriter pack;
     SkeletonData skeleton;
     for (int bone = 0; bone < BoneCount; ++bone)
-        skeleton.Add(std::to_string(bone), std::to_string(bone % 8 == 7 ? 1 : bone - 1), { 0, 0.1f * bone, 0 });
+        skeleton.Add(std::to_string(bone), std::to_string(bone % 8 == 7 ? 1 : bone - 1),
+                     { 0, 0.1f * bone, 0 });
     skeleton.Write(pack, "figure");
     MakeCycle(30, 0).Write(pack, "walk");
     MakeCycle(20, 1).Write(pack, "run");

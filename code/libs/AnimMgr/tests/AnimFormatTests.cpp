@@ -35,11 +35,19 @@ protected:
     {
         MoveTreeData tree(info);
         tree.Loop("Idle", "walk");
-        tree.Once("Mixed", MoveNode::Blend(MoveSource("Speed").Through({ { 0, 0 }, { 0.5f, 0.25f }, { 1, 1 } }),
-                                           { MoveNode("walk", 2, 3), MoveNode::Select(MoveSource::Random(), { "walk" }) }))
+        tree.Once("Mixed",
+                  MoveNode::Blend(
+                      MoveSource("Speed").Through({ { 0, 0 }, { 0.5f, 0.25f }, { 1, 1 } }),
+                      { MoveNode("walk", 2, 3), MoveNode::Select(MoveSource::Random(), { "walk" }) }))
             .Marker("Audio", 0.75f, "Play_Step");
-        tree.Link("Mixed", "Idle", { .m_milliseconds = 150, .m_unless = "Busy", .m_from = 0.5f, .m_window = 0.25f,
-                                     .m_startPhase = 0.125f, .m_inSync = true, .m_eventOnExit = "Done" });
+        tree.Link("Mixed", "Idle",
+                  { .m_milliseconds = 150,
+                    .m_unless = "Busy",
+                    .m_from = 0.5f,
+                    .m_window = 0.25f,
+                    .m_startPhase = 0.125f,
+                    .m_inSync = true,
+                    .m_eventOnExit = "Done" });
         tree.Write(m_pack, "tree");
     }
 };
@@ -59,12 +67,15 @@ TEST_F(AnimFormats, SkeletonAndAnimation)
     EXPECT_EQ(skeleton.Int(0), 4);
     EXPECT_EQ(skeleton.Float(16), 2);
     EXPECT_EQ(bones.Text(2 * 240 + 160), "Tip");
-    EXPECT_EQ((Vec3{ bones.Float(480 + 52), bones.Float(480 + 64 + 52), bones.Float(480 + 148) }), (Vec3{ 2, -2, 1 }));
-    EXPECT_EQ((bones.Get<std::array<int, 4>>(240 + 224)), (std::array{ 0, 3, 2, 1 })); // parent, sibling, child, slot
+    EXPECT_EQ((Vec3{ bones.Float(480 + 52), bones.Float(480 + 64 + 52), bones.Float(480 + 148) }),
+              (Vec3{ 2, -2, 1 }));
+    EXPECT_EQ((bones.Get<std::array<int, 4>>(240 + 224)),
+              (std::array{ 0, 3, 2, 1 })); // parent, sibling, child, slot
 
     const Bytes anim = Get(RESTYPE_ANIM, "walk"), blocks = anim.Follow(120);
     EXPECT_EQ(anim.Float(32), 3);
-    EXPECT_EQ((std::array{ anim.Int(64), anim.Int(72), anim.Int(76), anim.Int(96), anim.Int(104), anim.Int(112), anim.Int(116) }),
+    EXPECT_EQ((std::array{ anim.Int(64), anim.Int(72), anim.Int(76), anim.Int(96), anim.Int(104),
+                           anim.Int(112), anim.Int(116) }),
               (std::array{ 0, 30, 4, 4, 1, 4, 8 }));
     EXPECT_EQ(anim.Text(124), "walk");
     EXPECT_EQ((std::array{ blocks.Int(8), blocks.Int(24 + 4), blocks.Int(24 + 8) }), (std::array{ 1, 1, 0 }));
@@ -99,13 +110,15 @@ TEST_F(AnimFormats, MoveTreeLayersAndInfo)
     EXPECT_EQ(tree.Follow(0).m_pStart, names.m_pStart);
     EXPECT_EQ(tree.Text(88), "Idle");
     EXPECT_EQ((tree.Follow(68).Get<std::array<int, 4>>(0)), (std::array{ -1, -1, 0, -1 }));
-    EXPECT_EQ((std::array{ state.Int(0), state.Int(4), state.Int(12), state.Int(20), state.Int(28), state.Int(36),
-                           state.Int(40), state.Int(52), state.Int(56), state.Int(60) }),
+    EXPECT_EQ((std::array{ state.Int(0), state.Int(4), state.Int(12), state.Int(20), state.Int(28),
+                           state.Int(36), state.Int(40), state.Int(52), state.Int(56), state.Int(60) }),
               (std::array{ 1, 0, 2, 1, 1, 1, 1, 1, 0, 1 }));
-    const Bytes anim = state.Follow(8), blend = state.Follow(16), select = state.Follow(24), curve = state.Follow(32);
+    const Bytes anim = state.Follow(8), blend = state.Follow(16), select = state.Follow(24),
+                curve = state.Follow(32);
     EXPECT_EQ(anim.Follow(4).m_pStart, Get(RESTYPE_ANIM, "walk").m_pStart);
     EXPECT_EQ((std::array{ anim.Int(0), anim.Int(8), int(anim.Float(12)) }), (std::array{ 1, 3, 2 }));
-    EXPECT_EQ((std::array{ blend.Int(8), blend.Int(72), blend.Int(76), select.Int(8), select.Int(76), select.Int(80) }),
+    EXPECT_EQ((std::array{ blend.Int(8), blend.Int(72), blend.Int(76), select.Int(8), select.Int(76),
+                           select.Int(80) }),
               (std::array{ 2, 2, 4, 1, 1, 5 }));
     EXPECT_EQ((std::array{ curve.Int(4), curve.Int(8), curve.Int(12) }), (std::array{ 3, 3, 1 }));
     EXPECT_EQ(curve.Follow(0).Get<Vec3>(12), (Vec3{ 0.5f, 0.25f, 3 }));
@@ -130,27 +143,30 @@ TEST_F(AnimFormats, FaceWrinklesAndCloth)
 {
     FacsAnimData{ { { { { 7, 0.5f }, { 2, 1 } }, { 0, 0.25f } } }, 24, 500 }.Write(m_pack, "face");
     AddWrinkleAnim(m_pack, "wrinkles", { { 1 }, { 2 } });
-    ClothData cloth = { .m_particles = { { 1, 2, 3 }, { 4, 5, 6 } },
-                        .m_distances = { { 0, 1, 2, 3, 4 } },
-                        .m_angles = { { 0, 1, 0, 7, 8 } },
-                        .m_shapes = { { { CLOTH_SHAPE_CYLINDER, 0.5f, -1, 0, { 9 }, { 10 }, { 11 } }, { 0, 1 }, { 0 } } },
-                        .m_links = { { 0, 1 } } };
+    ClothData cloth = {
+        .m_particles = { { 1, 2, 3 }, { 4, 5, 6 } },
+        .m_distances = { { 0, 1, 2, 3, 4 } },
+        .m_angles = { { 0, 1, 0, 7, 8 } },
+        .m_shapes = { { { CLOTH_SHAPE_CYLINDER, 0.5f, -1, 0, { 9 }, { 10 }, { 11 } }, { 0, 1 }, { 0 } } },
+        .m_links = { { 0, 1 } }
+    };
     cloth.m_settings.m_windStrength = 12;
     cloth.m_settings.m_windGain = 13;
     cloth.Write(m_pack, "cloth");
     Load();
 
     const Bytes face = Get(RESTYPE_FACSANIM, "face"), frame = face.Follow(28).Follow(16);
-    EXPECT_EQ((std::array{ face.Int(4), face.Int(12), face.Int(16), face.Int(20), frame.Int(0), frame.Int(4) }),
-              (std::array{ 1, 24, 500, 1, 48, 2 }));
+    EXPECT_EQ(
+        (std::array{ face.Int(4), face.Int(12), face.Int(16), face.Int(20), frame.Int(0), frame.Int(4) }),
+        (std::array{ 1, 24, 500, 1, 48, 2 }));
     EXPECT_EQ(frame.Float(12), 0.25f);
     EXPECT_EQ(frame.Get<std::uint64_t>(40), 0x3800'0007'3C00'0002u);
     EXPECT_EQ(Get(RESTYPE_WRINKLEANIM, "wrinkles").Follow(12).Float(48), 2);
 
     const Bytes c = Get(RESTYPE_CLOTH, "cloth"), shape = c.Follow(56);
-    EXPECT_EQ((std::array{ c.Int(12), c.Int(24), c.Int(28), c.Int(36), c.Int(48), c.Int(60), c.Follow(20).Int(20),
-                           c.Follow(32).Int(16), c.Follow(64).Int(4), shape.Int(8), shape.Int(64),
-                           shape.Follow(68).Int(4), shape.Int(72) }),
+    EXPECT_EQ((std::array{ c.Int(12), c.Int(24), c.Int(28), c.Int(36), c.Int(48), c.Int(60),
+                           c.Follow(20).Int(20), c.Follow(32).Int(16), c.Follow(64).Int(4), shape.Int(8),
+                           shape.Int(64), shape.Follow(68).Int(4), shape.Int(72) }),
               (std::array{ 2, 1, 4, 1, 1, 1, 6, 4, 1, -1, 2, 1, 1 }));
     EXPECT_EQ((std::array{ c.Float(16), c.Float(84), c.Float(112), c.Float(160), c.Follow(44).Float(16),
                            shape.Float(16), shape.Float(32), shape.Float(48) }),

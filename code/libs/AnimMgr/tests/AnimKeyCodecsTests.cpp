@@ -21,11 +21,20 @@ TEST(AnimKeyCodecs, WriteAndReadTheStoredWords)
         Quat decoded;
     } cases[] = {
         { ANIMKEY_SMALLEST3_32, QuatIdentity, 0xDFF7FDFF, { -0.000691f, -0.000691f, -0.000691f, 0.999999f } },
-        { ANIMKEY_SMALLEST3_32, { 0.5f, 0.5f, 0.5f, 0.5f }, 0x369DA769, { 0.500767f, 0.499744f, 0.499744f, 0.499744f } },
-        { ANIMKEY_SMALLEST3_32, { 0, 0, -Half, -Half }, 0x9FF7FFFF, { -0.000691f, -0.000691f, 0.707106f, 0.707107f } },
+        { ANIMKEY_SMALLEST3_32,
+          { 0.5f, 0.5f, 0.5f, 0.5f },
+          0x369DA769,
+          { 0.500767f, 0.499744f, 0.499744f, 0.499744f } },
+        { ANIMKEY_SMALLEST3_32,
+          { 0, 0, -Half, -Half },
+          0x9FF7FFFF,
+          { -0.000691f, -0.000691f, 0.707106f, 0.707107f } },
         { ANIMKEY_POLAR_SQUARE_32, QuatIdentity, 0, QuatIdentity },
         { ANIMKEY_POLAR_SQUARE_32, { 0, -1, 0, 0 }, 0x400007FF, { 0, -1, 0, 1 / 2048.0f } },
-        { ANIMKEY_POLAR_TRIANGLE_32, { Half, 0, 0, Half }, 0x1FDC5A57, { 0.706692f, 0.001535f, 0, 0.707520f } },
+        { ANIMKEY_POLAR_TRIANGLE_32,
+          { Half, 0, 0, Half },
+          0x1FDC5A57,
+          { 0.706692f, 0.001535f, 0, 0.707520f } },
         { ANIMKEY_XYZ_48, QuatIdentity, 0x8000'8000'4000, QuatIdentity },
         { ANIMKEY_XYZ_48, { 0.5f, -0.5f, 0.5f, -0.5f }, 0xC000'4000'E000, { 0.5f, -0.5f, 0.5f, -0.5f } },
         { ANIMKEY_XYZ_64, QuatIdentity, 0x4000020000100000, QuatIdentity },
@@ -51,7 +60,8 @@ TEST(AnimKeyCodecs, GiveRotationsBackWithinTheirPrecision)
     {
         std::mt19937 random;
         std::normal_distribution<float> normal;
-        const auto draw = [&] { return random() % 8 == 0 ? 0 : normal(random); }; // the axes' planes are edges
+        const auto draw = [&]
+        { return random() % 8 == 0 ? 0 : normal(random); }; // the axes' planes are edges
         float worst = 0, sum = 0;
         for (int i = 0; i < Count; ++i)
         {

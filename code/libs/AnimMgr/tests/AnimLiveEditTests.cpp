@@ -64,7 +64,8 @@ protected:
         info.AddParam("P");
         info.AddParam("Go");
         info.AddEvent("Audio");
-        for (const auto& [name, x] : { std::pair("hold/1", 1), { "hold/3", 3 }, { "hold/1_add", 10 }, { "hold/3_add", 30 } })
+        for (const auto& [name, x] :
+             { std::pair("hold/1", 1), { "hold/3", 3 }, { "hold/1_add", 10 }, { "hold/3_add", 30 } })
             MakeSlide(x, x).Write(m_pack, name);
         for (const char* name : { "hero/body", "hero/arms" })
         {
@@ -82,7 +83,8 @@ protected:
     }
 
     // Returns what the screen then says.
-    static std::string Send(MessageHandlerTable::Handler handler, std::string text, std::int32_t size = 1 << 30)
+    static std::string Send(MessageHandlerTable::Handler handler, std::string text,
+                            std::int32_t size = 1 << 30)
     {
         std::ranges::replace(text, '|', '\n');
         HostMessage message = { { "String", text } };
@@ -126,14 +128,16 @@ TEST_F(AnimLiveEdit, ADocumentTakesThePlaceOfAPlayingTree)
     const AnimOutput pose = *m_pObject->GetAnimOutput();
     EXPECT_EQ(Edit(), "Updated body");
     EXPECT_EQ(Edit(), "Updated body"); // and of its own
-    EXPECT_EQ(m_pObject->GetAnimOutput()->m_pPalettes[0], pose.m_pPalettes[0]) << "the renderer may be reading it";
+    EXPECT_EQ(m_pObject->GetAnimOutput()->m_pPalettes[0], pose.m_pPalettes[0])
+        << "the renderer may be reading it";
     const MoveTree& tree = *Find<MoveTree>(RESTYPE_ANIMMGR_MOVETREE, "hero/body");
     EXPECT_EQ(m_pObject->GetMoveTreeCtrl(0)->GetTree(), &tree);
     const MoveTree::State& mixed = tree.m_pStates[0];
     ASSERT_EQ(mixed.m_numTransitions, 2);
     const MoveTreeTransition& urgent = tree.m_pTransitions[mixed.m_firstTransition];
-    EXPECT_EQ(std::tuple(urgent.m_to, urgent.m_rule, urgent.m_flagParam, urgent.m_durationMs, urgent.m_eventOnExit),
-              std::tuple(1, MOVETREE_RULE_ISTRUE, 1, 250u, 0));
+    EXPECT_EQ(
+        std::tuple(urgent.m_to, urgent.m_rule, urgent.m_flagParam, urgent.m_durationMs, urgent.m_eventOnExit),
+        std::tuple(1, MOVETREE_RULE_ISTRUE, 1, 250u, 0));
     EXPECT_EQ(tree.m_pGraph[1], mixed.m_firstTransition + 1);
     EXPECT_STREQ(tree.m_pInfo->m_valueNames.GetText(mixed.m_pMarker[0].m_value), "New");
 
@@ -155,7 +159,8 @@ TEST_F(AnimLiveEdit, AnAdditiveLayerGetsAdditiveAnimationsAlsoWhileNobodyPlaysIt
     Step(10);
     EXPECT_EQ(GetJoint(layered, BODY).x, 30);
 
-    EXPECT_EQ(Send(AnimMgr::HandleBoneMaskTweak, "masks\\arms|Nose=1|no weight|Body=0.5|Tip=1"), "Updated masks/arms");
+    EXPECT_EQ(Send(AnimMgr::HandleBoneMaskTweak, "masks\\arms|Nose=1|no weight|Body=0.5|Tip=1"),
+              "Updated masks/arms");
     EXPECT_EQ(Find<AnimLayersData>(RESTYPE_ANIMMGR_LAYERS, "layers")->m_pLayers->m_pBoneWeights[BODY], 0.5f);
 }
 

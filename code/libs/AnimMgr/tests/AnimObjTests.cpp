@@ -51,7 +51,8 @@ TEST_F(AnimObjects, ASingleAnimationRunsFromItsFirstUpdate)
 
     EXPECT_FALSE(once->RequestState(0, "Any", 200, 0));
     EXPECT_STREQ(once->GetCurrentStateName(0), "Unknown");
-    EXPECT_FATAL(GetJoint(once, 3), "Trying to get the matrix of a bone index that does NOT exist - bone index=3\n");
+    EXPECT_FATAL(GetJoint(once, 3),
+                 "Trying to get the matrix of a bone index that does NOT exist - bone index=3\n");
     EXPECT_FATAL(once->BindMoveTree("tree", nullptr), "AnimObj already bound");
 }
 
@@ -97,7 +98,9 @@ TEST_F(AnimObjects, OverridesAreLaidOverOneUpdate)
     rooted.Write(m_pack, "other root");
     Load();
     AnimObj* const object = Play(nullptr);
-    AnimPoseOverride slide = { .m_pAnim = Find<AnimResource>(RESTYPE_ANIM, "slide"), .m_weight = 0.5f, .m_phase = 0.75f };
+    AnimPoseOverride slide = { .m_pAnim = Find<AnimResource>(RESTYPE_ANIM, "slide"),
+                               .m_weight = 0.5f,
+                               .m_phase = 0.75f };
     for (const auto& [stepKey, place] : { std::pair(false, 3), { true, 2 } })
     {
         AnimMgr::SetStepKey(stepKey);
@@ -168,7 +171,8 @@ TEST_F(AnimObjects, AFaceAddsTwoTracksWhileTheBodyGoesOn)
 {
     AddFace();
     MakeSlide(0, 29).Write(m_pack, "slide");
-    FacsAnimData{ { 2, { { { 0, 0.7f }, { 200, 1 } }, { 0.8f, 0, 0, 0, 0, -0.25f } } } }.Write(m_pack, "steady");
+    FacsAnimData{ { 2, { { { 0, 0.7f }, { 200, 1 } }, { 0.8f, 0, 0, 0, 0, -0.25f } } } }.Write(m_pack,
+                                                                                               "steady");
     FacsAnimData opening = { { { { { 0, 0.7f } }, { 0.8f } }, { { { 1, 1 } } } }, 2, 500 };
     opening.Write(m_pack, "opening");
     FacsAnimData().Write(m_pack, "empty");
@@ -211,7 +215,8 @@ TEST_F(AnimObjects, AFaceIgnoresPosesAndBonesBeyondItsTables)
         m_rig.Add("Face", "FACs_joints_parent", {});
     AnimData poses = { .m_frames = { 100, m_rig.GetRestPose() } };
     for (int bone = 4; bone < 300; ++bone)
-        poses.m_frames[bone < 250 ? 96 : 1][bone].m_translation.x = poses.m_frames[97][bone].m_translation.y = 1;
+        poses.m_frames[bone < 250 ? 96 : 1][bone].m_translation.x = poses.m_frames[97][bone].m_translation.y =
+            1;
     poses.Write(m_pack, "poses");
     FacsAnimData{ { { { { 1, 1 }, { 96, 1 }, { 97, 1 } } } } }.Write(m_pack, "all");
     Load();
@@ -228,7 +233,8 @@ TEST_F(AnimObjects, AWarmFrameOfAWholePersonAllocatesNothing)
     AddPerson(m_pack, "person");
     AnimInfoData info("info", "person");
     MoveTreeData tree(info);
-    tree.Loop("Move", MoveNode::Blend(MoveSource::Random(), { "person/walk", "person/run" })).Marker("Step", 0.5f);
+    tree.Loop("Move", MoveNode::Blend(MoveSource::Random(), { "person/walk", "person/run" }))
+        .Marker("Step", 0.5f);
     tree.Once("Cast", "person/cast").Then("Move");
     tree.Link("Move", "Cast");
     tree.Write(m_pack, "tree");

@@ -9,8 +9,8 @@
 #include "Physics/CollisionTypes.h"
 #include "RenderMgr/RenderSettings.h"
 #include "SampleData/Content/Locations.h"
-#include "SampleData/Content/PersonPose.h"
 #include "SampleData/Content/Person.h"
+#include "SampleData/Content/PersonPose.h"
 #include "SampleData/Content/Surfaces.h"
 #include "SampleData/Formats/CollisionMeshData.h"
 #include "SampleData/Formats/MoveTreeData.h"
@@ -32,7 +32,9 @@ protected:
         MoveTreeData tree(info);
         tree.Loop("Idle", "person/idle");
         tree.Once("Wave", "person/wave");
-        tree.Loop("Walk", "person/walk").Marker("FootDown", Person::LeftFootDown, "Left").Marker("FootDown", Person::RightFootDown, "Right");
+        tree.Loop("Walk", "person/walk")
+            .Marker("FootDown", Person::LeftFootDown, "Left")
+            .Marker("FootDown", Person::RightFootDown, "Right");
         tree.Loop("Run", "person/run");
         tree.Link("Idle", "Wave", { .m_eventOnEnter = "Greets" });
         tree.Link("Wave", "Walk", { .m_from = 1, .m_eventOnEnter = "SetsOff", .m_eventOnExit = "Walks" });
@@ -61,7 +63,9 @@ TEST_F(AnimScene, AWalkerComesAsFarAsHisStepsTakeHim)
     static std::string s_log;
     for (const char* event : { "Greets", "SetsOff", "Walks", "FootDown" })
         walker->m_pCommonInfo->AddEventCallback(
-            event, [](void* name, const char* value, const char*) { s_log = s_log + (value ? value : static_cast<char*>(name)) + " "; },
+            event,
+            [](void* name, const char* value, const char*)
+            { s_log = s_log + (value ? value : static_cast<char*>(name)) + " "; },
             const_cast<char*>(event));
     latecomer->ForceState(0, "Walk");
     Step();
@@ -106,7 +110,8 @@ TEST_F(AnimScene, StreamedPosesEqualResidentOnesOnceTheyAreThere)
                 const int block = ctrl.m_frame / FramesPerBlock;
                 if (ctrl.m_pAnim->m_pBlocks[block].m_state != ANIM_BLOCK_READY)
                     ++heldCount;
-                else if (ctrl.m_pAnim->m_pBlocks[ctrl.m_nextFrame / FramesPerBlock].m_state == ANIM_BLOCK_READY)
+                else if (ctrl.m_pAnim->m_pBlocks[ctrl.m_nextFrame / FramesPerBlock].m_state ==
+                         ANIM_BLOCK_READY)
                 {
                     EXPECT_EQ(dancer.GetJoint("RightHand"), copy.GetJoint("RightHand"));
                 }
@@ -122,7 +127,9 @@ TEST_F(AnimScene, StreamedPosesEqualResidentOnesOnceTheyAreThere)
         EXPECT_GT(mostBytes, 0.95f * StreamAnimMgr::AnimBudget);
         EXPECT_LE(mostBytes, StreamAnimMgr::AnimBudget);
     }
-    Game::LoadLocationAndMission({ .m_pLocation = StoryLocations[1].m_pName, .m_pMission = StoryLocations[1].m_pMission, .m_byFileName = true });
+    Game::LoadLocationAndMission({ .m_pLocation = StoryLocations[1].m_pName,
+                                   .m_pMission = StoryLocations[1].m_pMission,
+                                   .m_byFileName = true });
     Step(10);
     EXPECT_FALSE(Game::IsFinished());
     EXPECT_EQ(StreamAnimMgr::GetAnimBytes(), 0u);
@@ -179,16 +186,23 @@ TEST_F(AnimScene, WrinklesFlappingClothAndTheOverlayShow)
     model->PlayFacsAnim("only wrinkles", false, 0);
     const ScreenPicture wrinkled = TakePicture("anim wrinkles");
     EXPECT_GT(wrinkled.GetDifference(smooth), 0.001f);
+
+    LookAt({ 0.8f, 1, 2.5f }, { 0, 0.8f, 0 });
+    const ScreenPicture still = TakePicture("anim cape");
+    EXPECT_EQ(TakePicture("anim cape").GetDifference(still), 0);
     settings.m_clothFlap = 1;
     const ScreenPicture flapping = TakePicture("anim flapping");
-    EXPECT_GT(flapping.GetDifference(wrinkled), 0.001f);
+    EXPECT_GT(flapping.GetDifference(still), 0.001f);
 
     LookAt({ 1.5f, 1.2f, -4.5f }, { 0, 0.95f, 0 });
     AnimMgr::SetDescribedObject(model.m_pObject);
     const HostMessage on = { { "Value", "true" } };
-    EXPECT_TRUE(on.SendTo(&AnimOverlay::g_switches.m_skeletons) && on.SendTo(&AnimOverlay::g_switches.m_cloth));
+    EXPECT_TRUE(on.SendTo(&AnimOverlay::g_switches.m_skeletons) &&
+                on.SendTo(&AnimOverlay::g_switches.m_cloth));
     const ScreenPicture overlay = TakePicture("anim overlay");
-    EXPECT_GT(overlay.GetShare([](int red, int green, int blue) { return red > 200 && green < 50 && blue > 200; }), 0.001f);
+    EXPECT_GT(
+        overlay.GetShare([](int red, int green, int blue) { return red > 200 && green < 50 && blue > 200; }),
+        0.001f);
     AnimOverlay::g_switches = {};
 }
 
@@ -198,7 +212,8 @@ TEST_F(AnimScene, FeetStayOnASlopeAndNobodyFloatsOverAHole)
     Location hill;
     MeshSetData slope;
     const int tiles = slope.AddMaterial(MakeMaterial("tiles"));
-    slope.AddMesh().AddQuad({ -5, Rise.Dot({ -5, 0, 15 }), 15 }, { 10, 10 * Rise.x, 0 }, { 0, -20 * Rise.z, -20 }, tiles);
+    slope.AddMesh().AddQuad({ -5, Rise.Dot({ -5, 0, 15 }), 15 }, { 10, 10 * Rise.x, 0 },
+                            { 0, -20 * Rise.z, -20 }, tiles);
     slope.Write(hill.m_pack, "Slope");
     CollisionMeshData().AddMeshSet(slope, { "COL_Stone" }).Write(hill.m_pack, "Slope");
     hill.Entity("Slope", "Terrain").SetText("RenderMesh", "Slope").SetText("CollisionMesh", "Slope");
@@ -221,7 +236,8 @@ TEST_F(AnimScene, FeetStayOnASlopeAndNobodyFloatsOverAHole)
         const float toe = walker.GetJoint("LeftToeBase").y - root;
         legs.Update(CELL_OUTSIDE, &walker.m_world);
         walker.Present();
-        const auto getHeight = [&](const char* name) { return walker.GetJoint(name).y - Rise.Dot(walker.GetJoint(name)); };
+        const auto getHeight = [&](const char* name)
+        { return walker.GetJoint(name).y - Rise.Dot(walker.GetJoint(name)); };
         if (ankle < 0.09f) // it stands
         {
             worstAnkle = std::max(worstAnkle, std::fabs(getHeight("LeftFoot") - ankle));

@@ -16,7 +16,8 @@ inline testing::AssertionResult IsNear(const Vec3& a, const Vec3& b, float toler
 {
     if (Distance(a, b) <= tolerance)
         return testing::AssertionSuccess();
-    return testing::AssertionFailure() << a.x << " " << a.y << " " << a.z << ", not " << b.x << " " << b.y << " " << b.z;
+    return testing::AssertionFailure()
+           << a.x << " " << a.y << " " << a.z << ", not " << b.x << " " << b.y << " " << b.z;
 }
 
 inline Quat Turn(const Vec3& axis, float degrees)
@@ -58,7 +59,8 @@ protected:
         for (int frame = 0; frame < frames; ++frame)
         {
             anim.m_frames.push_back(m_rig.GetRestPose());
-            anim.m_frames.back()[BODY].m_translation.x = std::lerp(from, to, frame / std::max(frames - 1.0f, 1.0f));
+            anim.m_frames.back()[BODY].m_translation.x =
+                std::lerp(from, to, frame / std::max(frames - 1.0f, 1.0f));
         }
         return anim;
     }
@@ -85,7 +87,8 @@ protected:
     void Load()
     {
         m_rig.Write(m_pack, "rig");
-        m_pLoaded = StreamMgr::LoadFile(m_folder.Write("test.bin", m_pack.Write()).c_str(), 0, HEAP_LOCATION_BIN);
+        m_pLoaded =
+            StreamMgr::LoadFile(m_folder.Write("test.bin", m_pack.Write()).c_str(), 0, HEAP_LOCATION_BIN);
         ASSERT_TRUE(m_pLoaded);
     }
 

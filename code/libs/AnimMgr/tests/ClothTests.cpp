@@ -106,8 +106,10 @@ TEST_F(Cloth, RestsOnItsShapes)
         Vec3 rest;
     } cases[] = {
         { { CLOTH_SHAPE_PLANE, 0, -1, 0, { 1 }, {}, { 0, 1.5f, 0 } }, { 0, 1.5f, 0 } },
-        { { CLOTH_SHAPE_PLANE, 1, BODY, 0, { 1 }, { 0, 0, 30 }, { 0, 0.5f, 0 } }, { 0, 1.5f, 0 } }, // it does not slide
-        { { CLOTH_SHAPE_ELLIPSOID, 0, ROOT, 0, { 0.5f, 2, 2 }, { 0, 0, 90 }, { 0, 0.25f, 0 } }, { 0, 0.75f, 0 } },
+        { { CLOTH_SHAPE_PLANE, 1, BODY, 0, { 1 }, { 0, 0, 30 }, { 0, 0.5f, 0 } },
+          { 0, 1.5f, 0 } }, // it does not slide
+        { { CLOTH_SHAPE_ELLIPSOID, 0, ROOT, 0, { 0.5f, 2, 2 }, { 0, 0, 90 }, { 0, 0.25f, 0 } },
+          { 0, 0.75f, 0 } },
         { { CLOTH_SHAPE_CYLINDER, 0, ROOT, 0, { 1, 1.25f, 9 } }, { 0, 1.25f, 0 } },
         { { CLOTH_SHAPE_CYLINDER, 0, ROOT, 0, { 1, 1.25f, 9 }, {}, { 0.6f, 0, 0 } }, {} }, // past its end
         { { CLOTH_SHAPE_ELLIPSOID, 0, ROOT, 0, { 1, 0, 1 }, {}, { 0, 1, 0 } }, {} },       // without volume

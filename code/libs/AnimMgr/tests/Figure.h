@@ -22,7 +22,8 @@ public:
         MatrixFromQuatPos(&m_world, QuatFromAxisAngle(WorldUp, degrees * DegreesToRadians), position);
         Present();
         m_callbacks.m_pOwner = this;
-        m_callbacks.m_pfnPostAnimUpdate = [](void* owner) { static_cast<Figure*>(owner)->m_afterAnimation(); };
+        m_callbacks.m_pfnPostAnimUpdate = [](void* owner)
+        { static_cast<Figure*>(owner)->m_afterAnimation(); };
         EntityMgr::Add(&m_pObject->m_handle, &m_callbacks);
     }
     ~Figure()

@@ -72,7 +72,8 @@ TEST_F(MoveTrees, ABlendMixesTheInputsAroundItsWeightAndTheirLengths)
     Start();
     EXPECT_NEAR(Show(100, 0.25f), 0.5f, 1e-5f);
     EXPECT_NEAR(GetPhase(), 0.05f, 1e-5f);
-    for (const auto& [weight, place] : { std::pair(-1.0f, 0.0f), { 0.502f, 1 }, { 0.75f, 2 }, { 1.125f, 3.5f } })
+    for (const auto& [weight, place] :
+         { std::pair(-1.0f, 0.0f), { 0.502f, 1 }, { 0.75f, 2 }, { 1.125f, 3.5f } })
         EXPECT_NEAR(Show(0, weight), place, 1e-5f) << weight;
     Step(0);
     EXPECT_EQ(GetJoint(s_pObject, BODY).x, 0) << "a parameter holds for one update";
@@ -108,9 +109,15 @@ TEST_F(MoveTrees, TheFirstTransitionWhoseRuleAndWindowAllowItFades)
     m_tree.Loop("B", "2");
     m_tree.Once("C", "3").Then("A", 0);
     m_tree.Link("A", "C"); // on request only
-    m_tree.Link("A", "B", { .m_milliseconds = 400, .m_if = "Go", .m_from = 0.5f, .m_window = 0.1f,
-                            .m_eventOnEnter = "Enter", .m_eventOnExit = "Exit" });
-    m_tree.Link("B", "C", { .m_milliseconds = 100, .m_unless = "P", .m_startPhase = 0.5f, .m_holdFirstFrame = true });
+    m_tree.Link("A", "B",
+                { .m_milliseconds = 400,
+                  .m_if = "Go",
+                  .m_from = 0.5f,
+                  .m_window = 0.1f,
+                  .m_eventOnEnter = "Enter",
+                  .m_eventOnExit = "Exit" });
+    m_tree.Link("B", "C",
+                { .m_milliseconds = 100, .m_unless = "P", .m_startPhase = 0.5f, .m_holdFirstFrame = true });
     Start();
     Listen("Enter");
     Listen("Exit");
@@ -167,8 +174,12 @@ TEST_F(MoveTrees, ARequestTakesTheQuickestChainOrFadesDirectly)
 TEST_F(MoveTrees, MarkersCallAtOnceWithAValueAndAfterThePoseWithout)
 {
     m_info.AddEvent("Early");
-    m_tree.Once("Cast", "1").Marker("Late", 0.1f).Marker("Late", 0.2f).Marker("Early", 0.3f)
-        .Marker("Audio", 0.4f, "Boom").Marker("End", 1);
+    m_tree.Once("Cast", "1")
+        .Marker("Late", 0.1f)
+        .Marker("Late", 0.2f)
+        .Marker("Early", 0.3f)
+        .Marker("Audio", 0.4f, "Boom")
+        .Marker("End", 1);
     Start();
     for (const char* event : { "Early", "Late", "Audio", "End", "Unknown" })
         Listen(event);
@@ -185,7 +196,8 @@ TEST_F(MoveTrees, CallbacksMayComeAndGoAndForceAStateWhileTheyAreCalled)
     m_tree.Loop("B", "2").Marker("Hit", 0.1f, "Faded");
     m_tree.Loop("C", "3");
     Start();
-    static constexpr AnimCommonInfo::EventCallback Doomed = [](void*, const char*, const char*) { ADD_FAILURE(); };
+    static constexpr AnimCommonInfo::EventCallback Doomed = [](void*, const char*, const char*)
+    { ADD_FAILURE(); };
     static const AnimCommonInfo::EventCallback Once = [](void*, const char*, const char*)
     {
         s_pObject->m_pCommonInfo->RemoveEventCallback("Hit", Once);

@@ -62,16 +62,18 @@ TEST_F(Pose, APhasePicksTwoFrames)
         int loop;
         Vec3 frames; // and the fraction
     } cases[] = {
-        { "cycle", 0, 0.6f, 0, { 2, 3, 0.4f } }, { "cycle", 0, 0.9f, 0, { 3, 0, 0 } }, { "cycle", 0, 0.9f, 2, { 3, 0, 0.6f } },
-        { "cycle", 0, 1.25f, 2, { 1, 2, 0 } },   { "cycle", 0, -3, 2, { 0, 1, 0 } },   { "once", 0, 0.5f, 0, { 2, 3, 0 } },
-        { "once", 0, 1, 0, { 0, 1, 0 } },        { "once", 2, 0.75f, 0, { 3, 4, 0.5f } }, { "once", 5, 0, 0, { 0, 1, 0 } },
-        { "pose", 0, 0.7f, 2, { 0, 0, 0 } },
+        { "cycle", 0, 0.6f, 0, { 2, 3, 0.4f } }, { "cycle", 0, 0.9f, 0, { 3, 0, 0 } },
+        { "cycle", 0, 0.9f, 2, { 3, 0, 0.6f } }, { "cycle", 0, 1.25f, 2, { 1, 2, 0 } },
+        { "cycle", 0, -3, 2, { 0, 1, 0 } },      { "once", 0, 0.5f, 0, { 2, 3, 0 } },
+        { "once", 0, 1, 0, { 0, 1, 0 } },        { "once", 2, 0.75f, 0, { 3, 4, 0.5f } },
+        { "once", 5, 0, 0, { 0, 1, 0 } },        { "pose", 0, 0.7f, 2, { 0, 0, 0 } },
     };
     for (const auto& c : cases)
     {
         AnimCtrl ctrl = Play(c.anim, 0, c.startFrame);
         EXPECT_TRUE(ctrl.SetPhase(c.phase, c.loop, false));
-        EXPECT_TRUE(IsNear({ float(ctrl.m_frame), float(ctrl.m_nextFrame), ctrl.m_fraction }, c.frames)) << c.anim << c.phase;
+        EXPECT_TRUE(IsNear({ float(ctrl.m_frame), float(ctrl.m_nextFrame), ctrl.m_fraction }, c.frames))
+            << c.anim << c.phase;
     }
 
     AnimCtrl empty = Play("empty", 0);
@@ -100,7 +102,9 @@ TEST_F(Pose, BonesAreBuiltOntoTheirParents)
     Load();
     AnimOutput& pose = MakePose(ROOT);
     const Quat turn = Turn(Vec3{ 1, 2, 3 }.Normalized(), 70);
-    pose.m_pLocals[ROOT] = { Turn(Y, 50), QuatIdentity, { 1, 1, 1, 1 }, { 9, 9, 9, 0 } }; // root motion, not pose
+    pose.m_pLocals[ROOT] = {
+        Turn(Y, 50), QuatIdentity, { 1, 1, 1, 1 }, { 9, 9, 9, 0 }
+    }; // root motion, not pose
     pose.m_pLocals[BODY] = { turn, QuatIdentity, { 1, 1, 1, 1 }, { 1, 0, 0, 0 } };
     pose.m_pLocals[TIP] = { QuatIdentity, Turn(Z, 90), { 3, 1, 1, 1 } }; // stretched along y
     pose.m_pLocals[3].m_translation = { 9, 9, 9, 0 };
@@ -184,7 +188,9 @@ TEST_F(Pose, TheRootComesFurtherWithEachCycle)
 
 TEST_F(Pose, TwoBonesBendToReachATarget)
 {
-    m_rig.Add("Knee", "Body", { 0, 0, 0.1f }).Add("Foot", "Knee", { 0, -1, 0 }).Add("Other", "Root", { 1, 1, 0 });
+    m_rig.Add("Knee", "Body", { 0, 0, 0.1f })
+        .Add("Foot", "Knee", { 0, -1, 0 })
+        .Add("Other", "Root", { 1, 1, 0 });
     Load();
     constexpr int Knee = 3, Foot = 4, Other = 5;
     const float limb = std::sqrt(1.01f);
@@ -194,9 +200,9 @@ TEST_F(Pose, TwoBonesBendToReachATarget)
     } cases[] = {
         { { 0, 0, 0 }, {}, { 0, 0.5f, std::sqrt(0.76f) }, { 0, 0, 0 } },
         { { 0, 0, 0 }, X, { 0, 0.5f, -std::sqrt(0.76f) }, { 0, 0, 0 } },
-        { { 9, 1, 0 }, {}, { limb, 1, 0 }, { 2 * limb, 1, 0 } },              // out of reach
-        { { 0, 11, -1 }, {}, { 0, 2, -0.1f }, { 0, 3, -0.2f } },              // right behind the thigh
-        { { 0, 1, 0 }, X, { 0, 0, 0.1f }, { 0, -1, 0 } },                     // on the hip: nothing moves
+        { { 9, 1, 0 }, {}, { limb, 1, 0 }, { 2 * limb, 1, 0 } }, // out of reach
+        { { 0, 11, -1 }, {}, { 0, 2, -0.1f }, { 0, 3, -0.2f } }, // right behind the thigh
+        { { 0, 1, 0 }, X, { 0, 0, 0.1f }, { 0, -1, 0 } },        // on the hip: nothing moves
     };
     for (const auto& c : cases)
     {

@@ -49,7 +49,8 @@ TEST_F(StreamAnim, HoldsTheLastFrameThatIsThereAndReadsAhead)
     const AnimFrameBlock* const blocks = Find<AnimResource>(RESTYPE_ANIM, "slide")->m_pBlocks;
     EXPECT_EQ(Fetch("slide", 40), 29);
     EXPECT_EQ(StreamAnimMgr::GetAnimBytes(), blocks[1].m_size + blocks[2].m_size);
-    EXPECT_TRUE(UpdateUntil([&] { return blocks[2].m_state == ANIM_BLOCK_READY && Fetch("slide", 40) == 40; }));
+    EXPECT_TRUE(
+        UpdateUntil([&] { return blocks[2].m_state == ANIM_BLOCK_READY && Fetch("slide", 40) == 40; }));
     EXPECT_EQ(Fetch("slide", 95), 89);
     EXPECT_TRUE(UpdateUntil([] { return Fetch("slide", 95) == 95; }));
 

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <bitset>
 #include <cstring>
 #include <d3dx9.h>
 
@@ -15,6 +16,8 @@ struct osShader
     IDirect3DVertexShader9* m_pVertexShader;
     IDirect3DPixelShader9* m_pPixelShader;
     ID3DXConstantTable* m_pConstants;
+    // By binding. Where a bool lies is each shader's own affair, whatever its parameter was registered as.
+    std::bitset<GfxShader::MaxBindings> m_boolsInFloats;
 };
 
 namespace
@@ -103,6 +106,7 @@ void AddBinding(GfxShader* shader, D3DXHANDLE handle, const D3DXCONSTANT_DESC& d
         ConvertStateDefault(desc);
 
     const std::int32_t id = Gfx::RegisterShaderConst(desc.Name, constant.m_kind, constant.m_size, true);
+    shader->m_pOs->m_boolsInFloats[shader->m_bindingCount] = constant.m_kind == GFX_PARAM_FLOAT_BOOL;
     shader->m_bindings[shader->m_bindingCount++] = { id, constant.m_register, desc.DefaultValue };
     if (constant.m_kind != GFX_PARAM_TEXTURE && desc.DefaultValue)
         Gfx::QueueGlobalParam(id, desc.DefaultValue, GetDefaultWords(desc));
@@ -237,7 +241,15 @@ void GfxShader::UploadParam(std::uint32_t binding, std::uint32_t count, const vo
     const bool pixel = m_kind == GFX_SHADER_PIXEL;
     const auto floats = static_cast<const float*>(value);
     const auto integers = static_cast<const int*>(value);
-    switch (Gfx::GetParamInfo(m_bindings[binding].m_param).m_kind)
+    const GfxParamKind kind = Gfx::GetParamInfo(m_bindings[binding].m_param).m_kind;
+    if (kind == GFX_PARAM_BOOL && m_pOs->m_boolsInFloats[binding])
+    {
+        const float truth[4] = { integers[0] ? 1.0f : 0.0f };
+        pixel ? device->SetPixelShaderConstantF(start, truth, 1)
+              : device->SetVertexShaderConstantF(start, truth, 1);
+        return;
+    }
+    switch (kind)
     {
     case GFX_PARAM_TEXTURE:
         UploadTexture(start, *static_cast<const Ptr32<const GfxSamplerEntry>*>(value));
