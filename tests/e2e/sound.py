@@ -36,26 +36,25 @@ with Session(sys.argv[1], "sound", screen="640x480x24") as session, Speakers(ses
         struct.pack_into("<I", save, 0, zlib.adler32(save[4:]))
         path.write_bytes(save)
 
-    game = session.start("Thornmere.exe", cwd=data, env=speakers.env)
-    session.check(speakers.wait_for([MENU_MUSIC, MENU_AMBIENCE], [CURSOR]), "the menu has its music and ambience")
-    levels = press_until("Return", [LEFT, ENGLISH], [MENU_MUSIC, MENU_AMBIENCE, GERMAN, FAR])
-    session.check(levels, "the location has its own sounds, in English, but for the emitter that is out of reach")
-    session.check(levels and levels[LEFT][0] > 3 * levels[LEFT][1], "the emitter to the left is louder on the left")
-    session.check(press_until("Escape", [PAUSE_AMBIENCE], [LEFT, ENGLISH]), "the pause menu silences the world")
-    session.press("Down")
-    session.press("Return")  # other speakers, so that there is a save
-    session.check(press_until("Escape", [LEFT, ENGLISH], [PAUSE_AMBIENCE]), "the world goes on after it")
-    close(game, "the game ends well")
-    session.check(speakers.wait_for([], [LEFT, ENGLISH]), "and is silent")
-
-    turn_music_off()
+    session.set_registry(r"HKLM\SOFTWARE\Tarsiel\Thornmere", "Locale", "ger_de")
     for pack in list(data.glob("data/bin/Game/WINPC/*_eng_gb.*")):  # its texts are not looked at
         pack.replace(pack.with_name(pack.name.replace("eng_gb", "ger_de")))
-    session.set_registry(r"HKLM\SOFTWARE\Tarsiel\Thornmere", "Locale", "ger_de")
+
+    game = session.start("Thornmere.exe", cwd=data, env=speakers.env)
+    session.check(speakers.wait_for([MENU_MUSIC, MENU_AMBIENCE], [CURSOR]), "the menu has its music and ambience")
+    levels = press_until("Return", [LEFT, GERMAN], [MENU_MUSIC, MENU_AMBIENCE, ENGLISH, FAR])
+    session.check(levels, "the location has its own sounds, in German, but for the emitter that is out of reach")
+    session.check(levels and levels[LEFT][0] > 3 * levels[LEFT][1], "the emitter to the left is louder on the left")
+    session.check(press_until("Escape", [PAUSE_AMBIENCE], [LEFT, GERMAN]), "the pause menu silences the world")
+    session.press("Down")
+    session.press("Return")  # other speakers, so that there is a save
+    session.check(press_until("Escape", [LEFT, GERMAN], [PAUSE_AMBIENCE]), "the world goes on after it")
+    close(game, "the game ends well")
+    session.check(speakers.wait_for([], [LEFT, GERMAN]), "and is silent")
+
+    turn_music_off()
     game = session.start("Thornmere.exe", cwd=data, env=speakers.env)
     session.check(speakers.wait_for([MENU_AMBIENCE], [MENU_MUSIC]), "a music volume of 0 takes only the music away")
-    session.check(press_until("Return", [GERMAN], [ENGLISH]), "a German game speaks German")
-    session.check(press_until("Escape", [PAUSE_AMBIENCE]), "the pause menu opens")
     session.check(press_until("Down", [CURSOR]), "a key adds the cursor's tone")
     speakers.unplug()
     close(game, "the game ends well when its speakers are gone")

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <mutex>
+#include <utility>
 
 namespace
 {

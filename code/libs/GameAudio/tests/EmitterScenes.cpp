@@ -4,6 +4,7 @@
 #include "GameAudio/AudioDataLoader.h"
 #include "GameAudio/FootstepHandler.h"
 #include "SampleData/Content/Things.h"
+#include "SampleData/Formats/NavSurvey.h"
 
 namespace
 {
@@ -138,6 +139,7 @@ TEST_F(EmitterScene, AWallMufflesByItsThicknessAndMaterial)
     SetTexts(densities, "MaterialName", { "COL_Wood" });
     densities.Set(NameKey::MakeIndexed("Density", 0), 8);
     AddEmitter("Mill", { 0, 1, 10 }, 50).Set("Occludable", "true");
+    AddNavigation(m_yard.m_pack, m_yard.m_level, "yard", { { -6, -1, -2 }, { 4, 2.5f, 14 }, {} });
     g_audioSwitches.m_pathObstructionOn = false;
     EnterYard();
 
@@ -151,7 +153,8 @@ TEST_F(EmitterScene, AWallMufflesByItsThicknessAndMaterial)
     EXPECT_NEAR(getLevelFrom({ -1, 0, 0 }) / open, 1 - 0.75f * 2 / 8, 0.02f);
 
     g_audioSwitches = {};
-    EXPECT_NEAR(getLevelFrom({ 0, 0, 1 }) / open, 0.25f, 0.02f) << "and there is no way round";
+    EXPECT_NEAR(getLevelFrom({ 0, 0, 1 }) / open, 1 - 0.75f * 0.13f, 0.02f) << "a way round of about 13 m";
+    EXPECT_NEAR(getLevelFrom({ -1, 0, 0 }) / open, 0.25f, 0.02f) << "no way round";
     EXPECT_NEAR(getLevelFrom({ 1, 0, 0 }) / open, 1, 0.02f);
 }
 

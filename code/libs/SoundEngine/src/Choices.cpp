@@ -2,6 +2,7 @@
 #include "Engine.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace AK::Internal;
 

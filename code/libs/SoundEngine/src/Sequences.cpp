@@ -1,6 +1,7 @@
 #include "Engine.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace AK::Internal;
 namespace DynamicSequence = AK::SoundEngine::DynamicSequence;

@@ -5,6 +5,7 @@
 #include "Base/Utils.h"
 
 #include <iterator>
+#include <utility>
 
 namespace
 {

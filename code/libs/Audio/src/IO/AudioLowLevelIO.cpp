@@ -5,6 +5,7 @@
 #include "Base/Utils.h"
 
 #include <cstring>
+#include <utility>
 
 AudioLowLevelIO g_audioIO;
 

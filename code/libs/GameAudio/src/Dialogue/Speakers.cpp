@@ -3,6 +3,7 @@
 #include "Player/PlayerMgr.h"
 
 #include <string_view>
+#include <utility>
 
 namespace
 {

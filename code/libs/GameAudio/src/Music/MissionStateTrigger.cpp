@@ -10,6 +10,7 @@
 
 #include <cstring>
 #include <string_view>
+#include <utility>
 
 namespace
 {

@@ -7,6 +7,7 @@
 #include "Npc/FriendMgr.h"
 
 #include <cstring>
+#include <utility>
 
 namespace
 {

@@ -5,6 +5,8 @@
 #include "GameAudio/SoundEmitterMgr.h"
 #include "Npc/FriendMgr.h"
 
+#include <utility>
+
 namespace
 {
 constexpr int SmallestCrowd = 3;

@@ -7,6 +7,7 @@
 #include "Vfx/CollisionImpactMgr.h"
 
 #include <cstring>
+#include <utility>
 
 namespace
 {
