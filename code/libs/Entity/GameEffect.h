@@ -77,6 +77,7 @@ struct GameEffectDef
 struct GameEffect
 {
     static constexpr int Kind = 66;
+    static inline char TweakName[] = "DisableGameEffects"; // the data of its two handlers
 
     EntityCallbacks m_callbacks;
     GDBHandle m_handle;                 // its id is also that of its sound object

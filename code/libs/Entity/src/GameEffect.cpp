@@ -325,8 +325,8 @@ void OnQueryGameEffects(const CommsMessageData&, void*)
 
 bool RegisterTweaks()
 {
-    MessageHandlerTable::Register(OnDisableGameEffects, nullptr);
-    MessageHandlerTable::Register(OnQueryGameEffects, nullptr);
+    MessageHandlerTable::Register(OnDisableGameEffects, GameEffect::TweakName);
+    MessageHandlerTable::Register(OnQueryGameEffects, GameEffect::TweakName);
     return true;
 }
 }

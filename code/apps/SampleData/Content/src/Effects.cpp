@@ -130,7 +130,7 @@ EffectData MakeTorch()
     AddSmoke(torch, 0x78606060).Rate(7).Life(1.8f, 2.4f).Size(0.22f).Grow(0.32f).Fade(0.2f, 0.3f)
         .At({ 0, 0.4f, 0 }).Velocity({ 0.06f, 0.6f, 0 }, { 0.06f, 0.1f, 0.06f })
         .With(PFX_LAYER_STARTS_FULL | PFX_LAYER_LOW_RESOLUTION);
-    torch.AddLight(0xFFC088, 1.8f, 5);
+    torch.AddLight(0xFFC088, 1.2f, 4);
     return torch;
 }
 

@@ -88,8 +88,8 @@ void AddHall(PackWriter& pack)
     AddBasin(pack, level, "Basin", { 4, 0.6f, 4 }, { 3, 0, 0 });
     AddEffects(pack);
     AddImpactTable(pack, level);
-    AddTorch(pack, level, "TorchLeft", { -2.4f, 0, 7.5f });
-    AddTorch(pack, level, "TorchRight", { 2.4f, 0, 7.5f });
+    AddTorch(pack, level, "TorchLeft", { -5.3f, 0, 1 });
+    AddTorch(pack, level, "TorchRight", { 5.3f, 0, 3 });
     AddLamp(level, "LampTable", 0xFFD9A0, { 0, 2.5f, 5 }, 6);
     AddSpot(level, "SpotBall", 0x60FF80, { -2, 4, 1 }, 6);
     AddTube(level, "TubeWall", 0x4080FF, { 0, 3, 8.5f }, 2, 5);
