@@ -36,4 +36,5 @@ public:
     static void Init();
     static void Term();
     static void Flush();
+    static void Discard(); // in place of Flush, for a frame that is not drawn
 };

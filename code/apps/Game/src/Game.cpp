@@ -423,6 +423,7 @@ void Game::UnloadForFrontEnd()
     RebuildDeferredLists();
     GameDB::TerminateAllEntities();
     EntityMgr::Term();
+    VfxMgr::Flush(); // the front end has effects too
 }
 
 void Game::QuitToFrontEnd(const char* screen, bool flag)

@@ -101,7 +101,9 @@ TEST_F(GameEffectScene, AnOwnersEffectStaysTurnedAndMayBeEndedTwice)
 
 TEST_F(GameEffectScene, OneThatIsTooFarAwayRests)
 {
-    PlaceEffect(m_yard.m_level, "Fire", "torch", {}).Set("FadeStartDistance", 10).Set("FadeEndDistance", 20.0f);
+    PlaceEffect(m_yard.m_level, "Fire", "torch", {})
+        .Set("FadeStartDistance", 10)
+        .Set("FadeEndDistance", 20.0f);
     EnterYard();
     for (const float distance : { 30.0f, 15.0f, 25.0f })
     {

@@ -17,8 +17,22 @@ constexpr int EffectCount = 64;
 EffectData MakeFountain()
 {
     EffectData fountain;
-    fountain.AddLayer("fx_spark").InWorld().As(PFX_MOTION_QUADS).Rate(100).Life(0.8f, 1.2f).Scatter(3).Drag(1).Gravity(1);
-    fountain.AddLayer("fx_puffs").InWorld().Flipbook(2, 2).Spin(2).Rate(80).Life(0.8f, 1.2f).Scatter(1).Grow(1)
+    fountain.AddLayer("fx_spark")
+        .InWorld()
+        .As(PFX_MOTION_QUADS)
+        .Rate(100)
+        .Life(0.8f, 1.2f)
+        .Scatter(3)
+        .Drag(1)
+        .Gravity(1);
+    fountain.AddLayer("fx_puffs")
+        .InWorld()
+        .Flipbook(2, 2)
+        .Spin(2)
+        .Rate(80)
+        .Life(0.8f, 1.2f)
+        .Scatter(1)
+        .Grow(1)
         .Colours({ 0xFFFFD880, 0xE0FF8A28, 0x00802008 });
     fountain.AddLayer("fx_glow").Rate(90).Life(0.8f, 1.2f).Scatter(1).Fade(0.2f, 0.5f);
     return fountain;
@@ -32,7 +46,8 @@ void StepsAndBuildsAFullPool(benchmark::State& state)
     AddEffects(yard.m_pack);
     MakeFountain().Write(yard.m_pack, "fountain");
     for (int i = 0; i < EffectCount; ++i)
-        PlaceEffect(yard.m_level, "Fountain" + std::to_string(i), "fountain", { i % 8 - 4.0f, 1, i / 8 + 20.0f });
+        PlaceEffect(yard.m_level, "Fountain" + std::to_string(i), "fountain",
+                    { i % 8 - 4.0f, 1, i / 8 + 20.0f });
     Scene::Start();
     Scene::Enter(yard);
     RenderMgr::SetCameraMatrix(MatrixIdentity);

@@ -35,7 +35,8 @@ protected:
     template<class Vertex = PfxIonBasicVertex>
     static std::span<const Vertex> GetVertices()
     {
-        const PfxVB::Vertices& vertices = Pfx::GetBuildSlot().m_vertices[std::is_same_v<Vertex, PfxIonVertex>];
+        const PfxVB::Vertices& vertices =
+            Pfx::GetBuildSlot().m_vertices[std::is_same_v<Vertex, PfxIonVertex>];
         return { static_cast<const Vertex*>(vertices.m_pBuffer->m_pData.Get()), vertices.m_used };
     }
 
@@ -89,8 +90,8 @@ TEST_F(PfxBuildDeviceTest, ShapesKeepToTheirLimitsAndFaceOutwards)
         std::size_t vertices;
         std::uint32_t indices;
     } cases[] = {
-        { PFX_TUBES, 250, 404, 404 }, { PFX_TUBES, 0, 0, 0 },    { PFX_CONES, 500, 401, 804 },
-        { PFX_CONES, 5, 6, 14 },      { PFX_CONES, 0, 0, 0 },    { PFX_SPHERES, 100, 861, 1642 },
+        { PFX_TUBES, 250, 404, 404 }, { PFX_TUBES, 0, 0, 0 },   { PFX_CONES, 500, 401, 804 },
+        { PFX_CONES, 5, 6, 14 },      { PFX_CONES, 0, 0, 0 },   { PFX_SPHERES, 100, 861, 1642 },
         { PFX_SPHERES, 10, 45, 74 },  { PFX_SPHERES, 3, 0, 0 },
     };
     m_layer.Burst(2).m_record.m_vertexFormat = PFX_ION;
@@ -160,7 +161,8 @@ TEST_F(PfxBuildDeviceTest, ParticlesAreSortedAsTheirLayerSays)
 TEST_F(PfxBuildDeviceTest, WeatherWrapsAroundTheCameraUnlessItHasNoRadius)
 {
     m_layer.At({ 21, -20, 45 }).With(PFX_LAYER_WRAPS_CAMERA).Size(0);
-    for (const auto& [radius, place] : { std::pair(5.0f, Vec3{ 1, 0, 5 }), std::pair(0.0f, Vec3{ 21, -20, 45 }) })
+    for (const auto& [radius, place] :
+         { std::pair(5.0f, Vec3{ 1, 0, 5 }), std::pair(0.0f, Vec3{ 21, -20, 45 }) })
     {
         m_layer.Key().m_wrapRadius = radius;
         Build(0);

@@ -93,11 +93,19 @@ TEST_F(PfxTest, SchedulesOfLayers)
         bool finished;
     } cases[] = {
         { "a burst comes once", [](Layer& l) { l.Burst(5).Life(9); }, { 0, 0.1, 1, 2 }, 5, false },
-        { "or in every cycle", [](Layer& l) { l.Burst(5).Loop(0.5f).Life(9); }, { 0, 0.3, 0.7, 1, 1.4 }, 15, false },
+        { "or in every cycle",
+          [](Layer& l) { l.Burst(5).Loop(0.5f).Life(9); },
+          { 0, 0.3, 0.7, 1, 1.4 },
+          15,
+          false },
         { "a limit", [](Layer& l) { l.Rate(100).Limit(7); }, { 0, 0.5 }, 7, false },
         { "no rate", [](Layer& l) { l.Rate(0); }, { 0, 1 }, 0, false },
         { "a long frame", [](Layer& l) { l.Rate(10).Life(2); }, { 0, 10 }, 20, false },
-        { "full from the start", [](Layer& l) { l.Rate(10).Life(3).With(PFX_LAYER_STARTS_FULL); }, { 0 }, 30, false },
+        { "full from the start",
+          [](Layer& l) { l.Rate(10).Life(3).With(PFX_LAYER_STARTS_FULL); },
+          { 0 },
+          30,
+          false },
         { "leapt over", [](Layer& l) { l.During(0.1f, 0.1f).Rate(100); }, { 0, 0.5 }, 0, true },
         { "for ever, by a number", [](Layer& l) { l.During(0, 1e9f).Rate(10); }, { 0, 1 }, 10, false },
         { "disabled", [](Layer& l) { l.Rate(10).With(PFX_LAYER_DISABLED); }, { 0, 1 }, 0, true },
@@ -235,7 +243,8 @@ TEST_F(PfxTest, ColourFollowsKeysFadesAndTint)
 {
     m_layer.Colours({ 0xFFFF0000, 0xFF21F037, 0xFF0000FF }).Fade(0.2f, 0.75f);
     const std::pair<double, std::uint32_t> cases[] = {
-        { 0, 0x00FF0000 }, { 0.125, 0x9FC73C0D }, { 0.5, 0xFF21F037 }, { 0.875, 0x7F083CCD }, { 1, 0x000000FF },
+        { 0, 0x00FF0000 },     { 0.125, 0x9FC73C0D }, { 0.5, 0xFF21F037 },
+        { 0.875, 0x7F083CCD }, { 1, 0x000000FF },
     };
     for (const auto& [age, colour] : cases)
     {
@@ -356,7 +365,8 @@ TEST_F(PfxTest, ADeadParticleStaysUntilAllItsEmittersAreEmpty)
             EXPECT_EQ(emitter->m_particleCount, 1u);
         else if (emitter->m_pLayer->Has(PFX_LAYER_WORLD_SPACE))
             for (const PfxParticle* particle : Pfx::GetParticles(emitter))
-                found += IsNear(particle->m_position, { Pfx::ToSeconds(particle->m_birthTime - Origin) * 4, 0, 0 });
+                found += IsNear(particle->m_position,
+                                { Pfx::ToSeconds(particle->m_birthTime - Origin) * 4, 0, 0 });
     EXPECT_EQ(found, 2);
     Run(1, 1.6);
     EXPECT_TRUE(Pfx::IsEffectFinished(effect));
@@ -394,7 +404,8 @@ TEST_F(PfxTest, PathsAreWalkedByLengthsThatAddUp)
     {
         Update({ age });
         EXPECT_TRUE(IsNear(GetParticles(onSpline).at(0)->m_position, point)) << age;
-        EXPECT_TRUE(IsNear(GetParticles(onBezier).at(0)->m_position, { point.x + 10, point.y, -point.z })) << age;
+        EXPECT_TRUE(IsNear(GetParticles(onBezier).at(0)->m_position, { point.x + 10, point.y, -point.z }))
+            << age;
     }
 }
 
@@ -474,8 +485,20 @@ TEST_F(PfxTest, FullPoolsLeaveThingsOut)
 // Whatever is started, stopped and killed when, each owner keeps exactly its own records.
 TEST_F(PfxTest, RandomPlayKeepsTheRunsWhole)
 {
-    m_layer.Rate(8).Life(0.1f, 0.6f).During(0.05f, 0.4f).Loop(0.2f).Orbit(1).Light(PFX_LIGHT_OF_EMITTER, 0, 1, 1);
-    m_layer.AddChild("").InWorld().As(PFX_MOTION_CHAIN).Rate(15).Life(0, 0.4f).AddChild("").Burst(1).Life(0, 0.5f);
+    m_layer.Rate(8)
+        .Life(0.1f, 0.6f)
+        .During(0.05f, 0.4f)
+        .Loop(0.2f)
+        .Orbit(1)
+        .Light(PFX_LIGHT_OF_EMITTER, 0, 1, 1);
+    m_layer.AddChild("")
+        .InWorld()
+        .As(PFX_MOTION_CHAIN)
+        .Rate(15)
+        .Life(0, 0.4f)
+        .AddChild("")
+        .Burst(1)
+        .Life(0, 0.5f);
     m_layer.AddChild("").InWorld().Burst(2).Life(0, 0.3f).Tumble(2).Light(PFX_LIGHT_OF_PARTICLE, 0, 1, 1);
     m_data.AddLayer("").Rate(20).Life(0.2f).Gravity(1);
     const PfxEffectDefinition* const definition = Load(m_data);

@@ -27,7 +27,8 @@ public:
         data.Write(pack, name);
         const TestFolder folder;
         StreamMgr::RegisterLoadCallback(RESTYPE_EFFECT_DEFINITION, OnLoad);
-        m_packs.push_back(StreamMgr::LoadFile(folder.Write(name + ".bin", pack.Write()).c_str(), 0, HEAP_LOCATION_BIN));
+        m_packs.push_back(
+            StreamMgr::LoadFile(folder.Write(name + ".bin", pack.Write()).c_str(), 0, HEAP_LOCATION_BIN));
         StreamMgr::UnregisterLoadCallback(RESTYPE_EFFECT_DEFINITION, OnLoad);
         return s_loaded;
     }

@@ -6,6 +6,7 @@
 #include "RenderMgr/RenderMgrModel.h"
 #include "RenderMgr/src/RenderMgrLocal.h"
 #include "Vfx/VfxMgr.h"
+#include "gfx/GfxFont.h"
 
 #include <atomic>
 
@@ -111,6 +112,8 @@ void RenderFrame()
         Gfx::EndFrame();
         RenderMgrGpuTimers::Collect();
     }
+    else
+        GfxFont::Discard();
     ForEachList(frame, [](auto& list, auto...) { list.RemoveAll(); });
     GfxMB::RecycleDeferredLists();
 }

@@ -22,10 +22,11 @@ protected:
     void SetUp() override
     {
         DataTest::SetUp();
-        m_map->Init({ .m_definitionSize = sizeof(Node*),
-                      .m_pfnDefine = [](void* definition, const NamedData* node) {
-                          return (*static_cast<const Node**>(definition) = static_cast<const Node*>(node))->m_name != "None";
-                      } });
+        m_map->Init(
+            { .m_definitionSize = sizeof(Node*), .m_pfnDefine = [](void* definition, const NamedData* node) {
+                 return (*static_cast<const Node**>(definition) = static_cast<const Node*>(node))->m_name !=
+                        "None";
+             } });
     }
     void TearDown() override
     {
@@ -57,7 +58,8 @@ protected:
 
 TEST_F(CollisionImpactMapTest, FindsPairsInAnyOrderAndCase)
 {
-    Parse("\r\n, Stone ,WOOD,,metal\r\n\r\nSpell, Sparks ,,Unknown\0Wood,None,Knock\nstone,,Thud\nMetal,Clang\nStone,,,Ring"s);
+    Parse(
+        "\r\n, Stone ,WOOD,,metal\r\n\r\nSpell, Sparks ,,Unknown\0Wood,None,Knock\nstone,,Thud\nMetal,Clang\nStone,,,Ring"s);
     const char* const cases[][3] = {
         { "spell", "stone", "Sparks" }, { "Stone", "SPELL", "Sparks" }, { "Spell", "Wood", "" },
         { "Spell", "Metal", "" },       { "Wood", "Stone", "Thud" },    { "Wood", "Wood", "Knock" },

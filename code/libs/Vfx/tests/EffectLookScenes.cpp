@@ -76,7 +76,6 @@ TEST_F(EffectLookScene, TheSampleEffectsLookTheSameOnOneThread)
     DefineEffect(m_yard.m_level, "Dust", "dust", true);
     EnterYard();
     Settle();
-    TakePicture("sample effects that last");
     GameEffect* const bolt = Spawn("Bolt", { -3, 3, 0 });
     for (int frame = 0; frame < 25; ++frame)
     {
@@ -135,8 +134,10 @@ TEST_F(EffectLookScene, AWallHidesAFlare)
         RenderMgr::GetSettings().m_lensFlares = true;
         return with.GetDifference(without);
     };
+    RenderMgr::GetSettings().m_bloom.m_enabled = true; // it is then drawn into the back buffer
     EXPECT_GT(getGlareFrom({ -3, 2, -6 }, "flare"), 0.02f);
     EXPECT_EQ(getGlareFrom({ 3, 2, -6 }, "flare hidden"), 0);
+    RenderMgr::GetSettings().m_bloom.m_enabled = false;
 }
 
 TEST_F(EffectLookScene, WaterMirrorsEffects)

@@ -24,12 +24,17 @@ protected:
         AddEffects(m_yard.m_pack);
     }
 
+    void TearDown() override
+    {
+        RenderMgr::GetSettings().m_hdr.m_enabled = true;
+        SceneTest::TearDown();
+    }
+
     void EnterYard(const Vec3& camera = { 0, 2, -6 }, const Vec3& target = { 0, 1, 0 })
     {
         Enter(m_yard);
         Look(camera, target);
         RenderMgr::GetSettings().m_hdr.m_enabled = false; // pictures are compared
-        Pfx::SetFadeAmount(0);
     }
 
     static void Look(const Vec3& camera, const Vec3& target)

@@ -2,7 +2,6 @@
 #include "AnimMgr/AnimMgr.h"
 #include "AnimMgr/AnimObj.h"
 #include "GameSys/GameTimer.h"
-#include "RenderMgr/RenderFrameData.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "SampleData/Content/Surfaces.h"
 #include "SampleData/Formats/AnimData.h"
@@ -10,7 +9,6 @@
 #include "SampleData/Formats/SkeletonData.h"
 #include "Vfx/CollisionImpactMgr.h"
 #include "Vfx/tests/EffectSceneTest.h"
-#include "tests/scene/Machine.h"
 
 #include <cmath>
 
@@ -28,7 +26,8 @@ protected:
     }
     static void Start(VfxEffectHandle* handle)
     {
-        VfxMgr::StartEffect(handle, g_gameClock.m_scaledTotalMicroseconds, g_realTimeClock.m_totalMicroseconds);
+        VfxMgr::StartEffect(handle, g_gameClock.m_scaledTotalMicroseconds,
+                            g_realTimeClock.m_totalMicroseconds);
     }
 
     template<class Light>
@@ -100,6 +99,12 @@ TEST_F(VfxScene, CommandsActInTheirOrderAtTheNextFrame)
     VfxMgr::DestroyEffect(handle); // and the location is left before its turn comes
 }
 
+TEST_F(VfxScene, AnEffectThatEndsWithTheMainMenuIsNoLeak)
+{
+    VfxMgr::DestroyEffect(Create(""));
+    Restart();
+}
+
 TEST_F(VfxScene, ACastsMarkerLightsSparksThatFollowTheHand)
 {
     AddCaster();
@@ -141,7 +146,8 @@ TEST_F(VfxScene, ACastsMarkerLightsSparksThatFollowTheHand)
     const Vec3 newest = handle->m_pEffect->m_pFirstEmitter->m_pFirstParticle->m_position;
     EXPECT_LT(Distance(newest, { -2 + 3 * 0.8f, 1.2f, 0 }), 0.25f) << newest.x;
 
-    // It plays for as long as the hand is shown; slow motion slows the sparks, unless they are told otherwise.
+    // It plays for as long as the hand is shown; slow motion slows the sparks, unless they are told
+    // otherwise.
     SetTimeScale(true, 0.25f, 0);
     for (const auto& [unscaled, seconds] : { std::pair(false, 2.0f), std::pair(true, 0.5f) })
     {
@@ -164,14 +170,18 @@ TEST_F(VfxScene, ACastsMarkerLightsSparksThatFollowTheHand)
 TEST_F(VfxScene, AVideoInTheMiddleLeavesNoTrace)
 {
     for (int i = 0; i < 200; ++i)
-        PlaceEffect(m_yard.m_level, "Fire" + std::to_string(i), "smoulder", { i % 20 * 0.4f - 4, 0.3f, i / 20 * 0.5f })
+        PlaceEffect(m_yard.m_level, "Fire" + std::to_string(i), "smoulder",
+                    { i % 20 * 0.4f - 4, 0.3f, i / 20 * 0.5f })
             .Set("UpdateThisFrame", i % 2 == 0);
     EffectData smoulder;
-    smoulder.AddLayer("fx_glow").Rate(10).Size(0.2f).Velocity({ 0, 1, 0 }, { 0.1f, 0.3f, 0.1f }).Colour(0xFFFF6020);
+    smoulder.AddLayer("fx_glow")
+        .Rate(10)
+        .Size(0.2f)
+        .Velocity({ 0, 1, 0 }, { 0.1f, 0.3f, 0.1f })
+        .Colour(0xFFFF6020);
     smoulder.Write(m_yard.m_pack, "smoulder");
     EnterYard();
     Settle();
-    TakePicture("before the video"); // the lists have grown to their size
     const ScreenPicture before = TakePicture("before the video");
     const std::uint32_t used = MemMgr::GetUsed(HEAP_MAIN);
 
@@ -195,7 +205,12 @@ TEST_F(VfxScene, LightsFollowTheirOwners)
     EffectData lamp;
     lamp.AddLight(0xFFFF00, 1, 4, PFX_LIGHT_SPOT);
     lamp.AddLight(0xFFFFFF, 1, 4, PFX_LIGHT_STRIP).m_record.m_flags = 0; // of nobody
-    lamp.AddLayer("fx_glow").Burst(1).Life(0.5f).At({ 0, 1, 0 }).Size(2).Colour(0x80FFFFFF)
+    lamp.AddLayer("fx_glow")
+        .Burst(1)
+        .Life(0.5f)
+        .At({ 0, 1, 0 })
+        .Size(2)
+        .Colour(0x80FFFFFF)
         .Light(PFX_LIGHT_OF_PARTICLE, 0xFF0000, 1, 3);
     lamp.Write(m_yard.m_pack, "lamp");
     DefineEffect(m_yard.m_level, "Lamp", "lamp");
@@ -226,7 +241,8 @@ TEST_F(VfxScene, SortedFrontEndAndProjectedEffectsShowInEveryResolutionMode)
 {
     constexpr Vec3 Places[] = { { -2, 1, 0 }, { -1, 1, 0 }, { 0, 1, 0 }, { 1, 1, 0 } };
     EffectData dot;
-    EffectData::Layer& layer = dot.AddLayer("fx_spark", ParticleLook::Plain).Burst(1).Life(1000).Size(0.5f).Colour(0xFF00FF00);
+    EffectData::Layer& layer =
+        dot.AddLayer("fx_spark", ParticleLook::Plain).Burst(1).Life(1000).Size(0.5f).Colour(0xFF00FF00);
     dot.Write(m_yard.m_pack, "dot");
     layer.With(PFX_LAYER_LOW_RESOLUTION);
     dot.Write(m_yard.m_pack, "coarse");
@@ -241,8 +257,8 @@ TEST_F(VfxScene, SortedFrontEndAndProjectedEffectsShowInEveryResolutionMode)
     Pfx::SetFadeAmount(1);
     const ScreenPicture none = TakePicture("effects faded out");
     Pfx::SetFadeAmount(0);
-    for (const EffectLayerMode mode :
-         { EFFECT_LAYERS_HIGH_ONLY, EFFECT_LAYERS_LOW_ONLY, EFFECT_LAYERS_COMBINED, EFFECT_LAYERS_REV_COMBINED })
+    for (const EffectLayerMode mode : { EFFECT_LAYERS_HIGH_ONLY, EFFECT_LAYERS_LOW_ONLY,
+                                        EFFECT_LAYERS_COMBINED, EFFECT_LAYERS_REV_COMBINED })
     {
         RenderMgr::GetSettings().m_effectLayers = mode;
         const ScreenPicture picture = TakePicture("effect lists");

@@ -313,9 +313,20 @@ void GfxFont::GetTextExtent(const char* text, int* width, int* height)
     }
 }
 
+static GfxFontState& GetDrawState()
+{
+    return s_states[(frameCounter + SlotCount - 1) % SlotCount];
+}
+
+void GfxFont::Discard()
+{
+    GfxFontState& state = GetDrawState();
+    state.m_vertexCount = state.m_indexCount = state.m_batchCount = 0;
+}
+
 void GfxFont::Flush()
 {
-    GfxFontState& state = s_states[(frameCounter + SlotCount - 1) % SlotCount];
+    GfxFontState& state = GetDrawState();
     if (state.m_vertexCount == 0)
         return;
     state.m_pVertices->Upload(state.m_vertexCount * sizeof(Vertex));
@@ -337,5 +348,5 @@ void GfxFont::Flush()
         firstIndex += batch.m_indexCount;
     }
     Gfx::SetTexture(s_textureEntry.m_param, &s_textureEntry);
-    state.m_vertexCount = state.m_indexCount = state.m_batchCount = 0;
+    Discard();
 }
