@@ -1,6 +1,7 @@
 #include "AnimMgr/AnimMgr.h"
 #include "Entity/EntityMgr.h"
 #include "Game/StaticTables.h"
+#include "GameAudio/SoundEmitterMgr.h"
 #include "GameSys/EntityFactory.h"
 #include "LevelMgr/LevelMgr.h"
 #include "Player/PlayerMgr.h"
@@ -31,6 +32,8 @@ protected:
         StreamMgr::RegisterUnloadCallback(RESTYPE_CREATIONDATA, LevelMgr::OnCreationDataUnloaded);
         StreamMgr::RegisterLoadCallback(RESTYPE_FILE, LevelMgr::OnFileLoaded);
         StreamMgr::RegisterUnloadCallback(RESTYPE_FILE, LevelMgr::OnFileUnloaded);
+        StreamMgr::RegisterLoadCallback(RESTYPE_EFFECT_DEFINITION, VfxMgr::OnEffectDefinitionLoad);
+        StreamMgr::RegisterUnloadCallback(RESTYPE_EFFECT_DEFINITION, VfxMgr::OnEffectDefinitionUnload);
         VfxMgr::Init();
         RegisterEntityTypes();
     }
@@ -54,6 +57,7 @@ protected:
         LevelMgr::Init();
         EntityMgr::Init();
         PlayerMgr::Init();
+        SoundEmitterMgr::Init();
     }
 
     void TearDown() override
@@ -62,7 +66,9 @@ protected:
         GameDB::TerminateAllEntities();
         RenderMgr::FreeReleasedModels();
         AnimMgr::FreeReleased();
+        VfxMgr::Flush();
         PlayerMgr::Shutdown();
+        SoundEmitterMgr::Reset();
         EntityMgr::Term();
         LevelMgr::UnloadLocation(true);
         LevelMgr::Shutdown();

@@ -152,7 +152,11 @@ TEST_F(EffectLookScene, WaterMirrorsEffects)
     Settle();
     Spawn("Beacon", { 1, Level + 0.8f, 2 });
     Run(0.2f);
-    const ScreenPicture with = TakePicture("effect over water");
+    // Only against the dark water is it a deep red.
+    const auto isDeepRed = [](int red, int green, int blue) {
+        return red > 2 * std::max({ green, blue, 40 });
+    };
+    EXPECT_GT(TakePicture("effect over water").GetShare(isDeepRed), 0.0002f);
     Find<GameEffect>("Beacon")->Term();
-    EXPECT_GT(GetChangeAt(TakePicture("water alone"), with, { 1, Level - 0.75f, 2 }), 15);
+    EXPECT_EQ(TakePicture("water alone").GetShare(isDeepRed), 0);
 }
