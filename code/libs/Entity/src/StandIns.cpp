@@ -7,11 +7,15 @@
 #include "Entity/HealthVignette.h"
 #include "Entity/HitBox.h"
 #include "Entity/LUTControl.h"
+#include "Entity/LogicController.h"
+#include "Entity/Pickup.h"
 #include "Entity/SlowMotionControl.h"
 #include "Entity/SlowMotionControlMgr.h"
 
 void AnimLocatorMgr::Init() {}
 void AnimLocatorMgr::Term() {}
+void LogicController::HandleEvent(const NameKey&, std::int32_t) {}
+void Pickup::Launch(const Vec3&, const Vec3&) {}
 
 void CrowdMgr::Init() {}
 void CrowdMgr::Shutdown() {}
