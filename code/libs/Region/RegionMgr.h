@@ -1,53 +1,50 @@
 #pragma once
 
-#include "Base/Math.h"
+#include "Region/BaseRegion.h"
 
-#include <cstdint>
-
-struct GDBHandle;
-struct NamedData;
-
-// Only boxes, spheres and cylinders contain points.
-enum class RegionShapeType : std::int32_t
-{
-    Line,
-    Box,
-    Sphere,
-    Cylinder,
-    Exclude,
-    Unknown,
-};
-
-struct BaseRegion
-{
-    RegionShapeType m_shape;
-
-    bool ContainsPoint(const Vec3& point) const;
-};
-
-enum RegionList
-{
-    REGIONS_COVER = 5,
-    REGIONS_NO_COVER = 16,
-    REGIONS_NO_COVER_AI = 17,
-};
-
-// The trigger volumes of a location.
+// The trigger volumes of a location. Main thread, or the loading thread while a location is loaded.
 class RegionMgr
 {
 public:
+    static inline bool ShowRegions = false; // a live tweak
+
     static void Init();
-    static void Shutdown();
+    static void Shutdown(); // the regions are ended before, with the other entities
+    // Each frame, and at each step of a dash's probe. A region may make and end any other, and itself.
     static void Update();
     static void PostCreateAll(); // once the location's immediate entities are all there
     static void OnLiveEditAll(NamedData* node);
 
+    // For the types.
+    static void AddRegion(RegionRecord* region);
+    static void RemoveRegion(RegionRecord* region); // and frees it, as soon as no update runs
+    // Of the game clock, unscaled; 0 during a probe, whose many updates take no time.
+    static float GetStepSeconds();
+    static std::int64_t GetStepMilliseconds();
+
     // The hero's dash. While the probe is on, regions that he enters are only listed; the second marks those
-    // as passed through. The last also ends the probe.
+    // as passed through. The third also ends the probe.
     static void SetDashProbe(bool on);
     static void PassThroughActivationList();
     static void ClearActivationList();
+    static bool IsDashProbeOn();
+    static void QueueActivation(BaseRegion* region);
 
+    // The first region of that name whose type serves the question answers it; false without one.
+    static bool IsInRegion(const NameKey& name);
+    static bool HasLeftRegion(const NameKey& name);
+    static bool IsPointInRegion(const NameKey& name, const Vec3& point);
+    static bool IsPointInRegionByHandle(const GDBHandle* region, const Vec3& point);
+    static void SetRegionTriggeredBy(const NameKey& region, const NameKey& trigger);
+
+    // Null without one. Good for this frame only: keep an EntityRef.
+    static RegionRecord* FindRegion(RegionList list, const NameKey& name);
+    template<class T>
+    static T* FindRegion(const NameKey& name)
+    {
+        RegionRecord* const region = FindRegion(T::Type.m_list, name);
+        return region ? region->As<T>() : nullptr;
+    }
     // Null when that entity is gone, or is no region with a shape.
     static const BaseRegion* FindBaseRegion(const GDBHandle* entity);
     // The region of that kind around a point; null without one.
@@ -56,6 +53,6 @@ public:
     // gone.
     static bool GetBlendWeight(const Vec3& point, const GDBHandle* first, const GDBHandle* second,
                                float* out);
-    // Its second row is the way up. The setting may be null.
-    static bool FindBalconyCover(const Vec3& point, Matrix44* out, float* setting);
+    // Its second row is the way up. The height may be null.
+    static bool FindBalconyCover(const Vec3& point, Matrix44* out, float* height);
 };

@@ -13,3 +13,8 @@ bool InteractionMgr::HasUsableFocus()
     return false;
 }
 void InteractionMgr::ActivateCurrent() {}
+void InteractionMgr::Register(const GDBHandle*, Interactable*) {}
+InteractionType InteractionMgr::ParseType(const NameKey&)
+{
+    return IT_NONE;
+}
