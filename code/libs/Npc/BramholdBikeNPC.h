@@ -1,13 +1,19 @@
 #pragma once
 
+#include "GameAudio/DialogueController.h"
 #include "Npc/NPC.h"
 
 struct AnimPoseOverride;
 
-// The rider of the bike.
+// A rider whom the front end's tracks alone place. He leans with his motorbike, and can speak.
 struct BramholdBikeNPC : NPC
 {
-    static constexpr int Kind = 48;
+    DialogueEntityCallbacks m_speaker = {};
 
-    void SetTransformFromTrack(const Matrix44& matrix, AnimPoseOverride* requests); // turned half round
+    static bool Matches(const GDBEntry& entry) { return entry.m_subtype == NPC_BRAMHOLD_BIKE; }
+    static bool Create(const NamedData* node, GDBHandle* out);
+
+    // The track's matrix faces the other way. The requests may be null.
+    void SetTransformFromTrack(const Matrix44& matrix, AnimPoseOverride* requests);
+    float GetBanking() const; // 0.5 upright; 0 and 1 at 30 degrees to either side
 };

@@ -13,6 +13,10 @@
 #include "GameAudio/SoundEmitterMgr.h"
 #include "GameSys/EntityFactory.h"
 #include "Nav/NavJoin.h"
+#include "Npc/AnimNPC.h"
+#include "Npc/BramholdBikeNPC.h"
+#include "Npc/NeutralNPC.h"
+#include "Npc/PathFollowNPC.h"
 #include "PathMgr/Path.h"
 #include "Player/Player.h"
 
@@ -72,7 +76,7 @@ constexpr EntityType Types[] = {
     { "Vignette", CreateNothing },
     { "AnimDbg", CreateNothing },
     { "Wraithel2", CreateNothing },
-    { "NeutralNPC", CreateNothing },
+    { "NeutralNPC", NeutralNPC::Create },
     { "PathFindFlyingTester", CreateNothing },
     { "PathFindTester", CreateNothing },
     { "SmallSpider", CreateNothing },
@@ -82,15 +86,15 @@ constexpr EntityType Types[] = {
     { "Pixlet", CreateNothing },
     { "Troll", CreateNothing },
     { "Gloomshard", CreateNothing },
-    { "SnarlockAnimNPC", CreateNothing },
-    { "VelmiraAnimNPC", CreateNothing },
-    { "TobbinAnimNPC", CreateNothing },
-    { "MalgrithAnimNPC", CreateNothing },
-    { "OberwynAnimNPC", CreateNothing },
+    { "SnarlockAnimNPC", AnimNPC::CreateSnarlock },
+    { "VelmiraAnimNPC", AnimNPC::CreateVelmira },
+    { "TobbinAnimNPC", AnimNPC::CreateTobbin },
+    { "MalgrithAnimNPC", MalgrithAnimNPC::Create },
+    { "OberwynAnimNPC", AnimNPC::CreateOberwyn },
     { "Willow", CreateNothing },
     { "GrimcloakFlying", CreateNothing },
-    { "BramholdBikeNPC", CreateNothing },
-    { "PathFollowNPC", CreateNothing },
+    { "BramholdBikeNPC", BramholdBikeNPC::Create },
+    { "PathFollowNPC", PathFollowNPC::Create },
     { "Dragon", CreateNothing },
     { "Grimcloak2", CreateNothing },
     { "ScriptedNPC", CreateNothing },

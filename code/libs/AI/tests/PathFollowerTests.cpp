@@ -2,7 +2,7 @@
 
 #include "Nav/tests/NavTest.h"
 #include "PathMgr/Path.h"
-#include "PathMgr/tests/TestPaths.h"
+#include "SampleData/Formats/PathData.h"
 
 namespace
 {

@@ -1,7 +1,7 @@
 #include "Camera/BezierSpline.h"
 
 #include "Nav/tests/NavTest.h"
-#include "PathMgr/tests/TestPaths.h"
+#include "SampleData/Formats/PathData.h"
 
 namespace
 {

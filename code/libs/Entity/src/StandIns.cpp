@@ -2,7 +2,6 @@
 #include "Entity/AnimLocator.h"
 #include "Entity/AnimLocatorMgr.h"
 #include "Entity/Clutter.h"
-#include "Entity/CrowdMgr.h"
 #include "Entity/DestructableCover.h"
 #include "Entity/HealthVignette.h"
 #include "Entity/HitBox.h"
@@ -16,11 +15,6 @@ void AnimLocatorMgr::Init() {}
 void AnimLocatorMgr::Term() {}
 void LogicController::HandleEvent(const NameKey&, std::int32_t) {}
 void Pickup::Launch(const Vec3&, const Vec3&) {}
-
-void CrowdMgr::Init() {}
-void CrowdMgr::Shutdown() {}
-void CrowdMgr::Update() {}
-void CrowdMgr::OnPlayerCast() {}
 
 HealthVignette* HealthVignette::GetCurrent()
 {

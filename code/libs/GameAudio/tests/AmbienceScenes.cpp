@@ -1,5 +1,5 @@
 #include "AmbienceStrip.h"
-#include "PathMgr/tests/TestPaths.h"
+#include "SampleData/Formats/PathData.h"
 #include "SoundSceneTest.h"
 
 #include "GameAudio/AudioDataLoader.h"

@@ -1,4 +1,4 @@
-#include "PathMgr/tests/TestPaths.h"
+#include "SampleData/Formats/PathData.h"
 #include "SoundSceneTest.h"
 
 #include "GameAudio/AudioDataLoader.h"

@@ -2,6 +2,8 @@
 
 #include "Base/Windows.h"
 
+#include <cstdint>
+
 #define DIRECTINPUT_VERSION 0x0800
 #include <dinput.h>
 #include <xinput.h>

@@ -1,7 +1,7 @@
 #include "PathMgr/Path.h"
 
 #include "Nav/tests/NavTest.h"
-#include "PathMgr/tests/TestPaths.h"
+#include "SampleData/Formats/PathData.h"
 
 #include <cmath>
 

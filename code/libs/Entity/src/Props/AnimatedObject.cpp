@@ -22,7 +22,6 @@ void Term(void* data)
         AK::SoundEngine::UnregisterGameObj(object->m_handle.m_id);
     }
     CeFrontEndMgr::StopMovie(object->m_pMovie);
-    CeFrontEndMgr::UnlinkGameObject(object);
     InteractionMgr::Unregister(&object->m_handle);
     object->ReleaseModels();
     FreeEntity(object);

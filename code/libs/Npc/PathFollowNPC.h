@@ -1,0 +1,66 @@
+#pragma once
+
+#include "Entity/GameEffect.h"
+#include "GameAudio/DialogueController.h"
+#include "Npc/NPC.h"
+
+// Turns a character towards a direction, leaning into the turn, and tells its move trees how it goes.
+struct HoverControl
+{
+    AnimObj* m_pAnimObj = nullptr; // may be null
+    Matrix44* m_pTransform = nullptr;
+    bool m_moving = false;
+    bool m_turning = true;
+    float m_bankingTarget = 0.5f;
+    float m_banking = 0.5f;
+    Vec3 m_facing = { 1, 0, 0 };
+    float m_turnRate = 360; // degrees a second
+    float m_hoverPhase = 0; // differs from one character to the next
+
+    void Init(AnimObj* animation, Matrix44* transform);
+    void UpdateTurning();
+    void ApplyParameters() const;
+
+private:
+    void FindParameters();
+
+    std::int32_t m_layerWeightParam = -1;
+    std::int32_t m_hoverPoseParam = -1;
+    std::int32_t m_bankingParam = -1;
+};
+
+// A character who walks or hovers along a path, as fast as its animation goes. Tethered, it goes on only
+// while the hero keeps up. It can carry effects on its bones, and speak.
+struct PathFollowNPC : NPC
+{
+    struct AttachedEffect
+    {
+        GameEffect m_effect;
+        GameEffectDef m_definition;
+        std::int32_t m_bone;
+    };
+
+    DialogueEntityCallbacks m_speaker = {};
+    HoverControl m_hover;
+    Vec3 m_headPosition = {};
+    std::int32_t m_headBone = -1;
+
+    PathType m_pathType = PathType::PingPong;
+    NameKey m_pathName;
+    bool m_hasFollowedPath = false;
+    bool m_killAtEnd = false;
+
+    bool m_tetherToActivePlayer = false;
+    float m_tetherDistance = 0;
+    // It becomes the first of these while the hero is beyond it, and the second while he is within.
+    float m_tetherFarDistance = 0;
+    float m_tetherNearDistance = 0;
+
+    PooledList<AttachedEffect> m_lstAttachedEffects;
+
+    static bool Matches(const GDBEntry& entry) { return entry.m_subtype == NPC_PATH_FOLLOW; }
+    static bool Create(const NamedData* node, GDBHandle* out);
+    static void Destroy(void* npc);
+
+    void SetPath(const NameKey& path); // it stands while there is no such entity
+};
