@@ -115,3 +115,20 @@ TEST_F(NamedDataTest, StopsWhenItIsFull)
         m_record.AddInt("a", i);
     EXPECT_FATAL(m_record.AddInt("a", 12), "NamedDataHeader: more data than it was made for\n");
 }
+
+template<class Key>
+concept GivesItsText = requires(Key&& key)
+{
+    std::forward<Key>(key).GetText();
+};
+
+TEST_F(NamedDataTest, AnInlineTextLastsAsLongAsItsRecord)
+{
+    static_assert(GivesItsText<NameKey&> && !GivesItsText<NameKey>, "a temporary key takes its text with it");
+    m_record.AddString("Name", "Door");
+    m_record.SetInlineString("Name", "Ox");
+    const char* const text = m_record.GetText("Name");
+    EXPECT_STREQ(text, "Ox");
+    EXPECT_EQ(static_cast<const void*>(text), &m_record.FindElement("Name")->m_value);
+    EXPECT_STREQ(m_record.GetText("Absent", "other"), "other");
+}

@@ -2,7 +2,7 @@
 
 #include "Npc/NpcSwitches.h"
 #include "Physics/PhysObj.h"
-#include "Player/Player.h"
+#include "Player/PlayerMgr.h"
 #include "Player/PlayerStats.h"
 #include "Spells/HitMessage.h"
 
@@ -80,7 +80,7 @@ void NPC::SendMeleeHit(const GDBHandle& target, float bodyDamage, std::uint32_t 
 
 void NPC::AwardKill(const HitMessage& hit, int experience, std::uint32_t hitMask) const
 {
-    if (Player* player = EntityRef<Player>(hit.m_sender).Get())
+    if (Player* player = PlayerMgr::GetCurrentPlayer(); player && player->m_handle.m_id == hit.m_sender.m_id)
     {
         player->m_experience += experience;
         ++player->m_killCount;

@@ -210,6 +210,23 @@ TEST_F(GfxDeviceTest, RegistryKeepsTheSmallestSize)
                  "GFX:No room for shader constant g_huge");
 }
 
+TEST_F(GfxDeviceTest, AParameterThatNoShaderHasIsIgnored)
+{
+    const std::int32_t unknown = Gfx::FindShaderConst("g_unknown");
+    ASSERT_EQ(unknown, -1);
+    const auto getStates = []
+    {
+        std::vector<std::uint32_t> states;
+        for (int id = 0; id < GfxRenderStateCount; ++id)
+            states.push_back(Gfx::GetState(static_cast<GfxRenderState>(id)));
+        return states;
+    };
+    const std::vector<std::uint32_t> before = getStates();
+    Gfx::SetParam(unknown, nullptr, 4); // the value is not even read
+    Gfx::SetConst(unknown, nullptr);
+    EXPECT_EQ(getStates(), before);
+}
+
 TEST_F(GfxDeviceTest, SelectsTheFittingPass)
 {
     NameTable names;
