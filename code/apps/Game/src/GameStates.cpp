@@ -462,7 +462,7 @@ void StateMissionFailed(StatePhase phase)
         return;
 
     const float now = g_realTimeClock.m_totalSeconds;
-    if (g_game.m_restartTime == 0 && player && player->m_missionFailed && MissionMgr::UpdateStingIcon())
+    if (g_game.m_restartTime == 0 && player && player->m_missionFailed && MissionMgr::ShowDeathHint())
         g_game.m_restartTime = now + 7;
     if (now > g_game.m_restartTime)
         OnScreenText::HideAll();

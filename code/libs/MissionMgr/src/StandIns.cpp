@@ -12,7 +12,7 @@
 MissionRequests g_missionRequests;
 
 static bool s_videoStarted;
-static std::byte s_scoreboards[ChallengeMgr::ScoreboardSize];
+static Scoreboard s_scoreboards[ChallengeMgr::ChallengeCount];
 
 void MissionMgr::Init()
 {
@@ -71,7 +71,7 @@ bool MissionMgr::IsChallengeMode()
     return false;
 }
 void MissionMgr::ShowTimerScreen() {}
-bool MissionMgr::UpdateStingIcon()
+bool MissionMgr::ShowDeathHint()
 {
     return false;
 }
@@ -95,13 +95,16 @@ bool ChallengeMgr::IsLoadRequested()
 {
     return false;
 }
-void ChallengeMgr::LoadChallenge() {}
+bool ChallengeMgr::LoadChallenge()
+{
+    return false;
+}
 void ChallengeMgr::Restart() {}
 const ChallengeRecord* ChallengeMgr::GetSelected()
 {
     return nullptr;
 }
-void* ChallengeMgr::GetScoreboards()
+Scoreboard* ChallengeMgr::GetScoreboards()
 {
     return s_scoreboards;
 }
@@ -148,7 +151,7 @@ PersistentDataChunk* PersistentDataMgr::GetGlobalChunk()
     static PersistentDataChunk chunk;
     return &chunk;
 }
-int PersistentDataChunk::AddS32(const char*)
+int PersistentDataChunk::Add(const char*, PersistentType)
 {
     return -1;
 }
