@@ -11,4 +11,5 @@ struct BossEntity : NPC
 
     // Only while it accepts that. The matrix is turned half round.
     void PlaceFromTrack(bool useMatrix, const Matrix44& matrix, AnimPoseOverride* requests);
+    bool DeflectsFront() const; // the spells that come from there
 };

@@ -44,6 +44,7 @@ public:
     static const Vec3* GetActiveCameraAimPoint();
     static GDBHandle GetAimedEntity(); // under the reticule
     static bool IsCinematic();
+    static void SetMultiTargetCount(int count); // of the slowing spell, for its reticule
 
     static CameraContext* ActivateByType(CameraType type);
     // Where the hero wants the view turned to in this frame; null: nowhere.

@@ -11,6 +11,8 @@ struct Grimcloak2 : NPC
 
     // The matrix is turned half round.
     void SetTransformFromTrack(bool useMatrix, const Matrix44& matrix, AnimPoseOverride* requests);
+    // His attack spell keeps volleys from choosing him.
+    static bool IsAttackSpellBlocking(const Grimcloak2* soldier);
     // Asks it to die by its own states; it lives on until it gets there.
     static void RequestKill(Grimcloak2* soldier);
 };

@@ -121,7 +121,7 @@ struct LiveSpell
     Vec3 m_targetPoint = {};
     Vec3 m_carrierVelocity = {};
     float m_charge = 0;
-    GDBHandle m_targets[SpellDescriptor::MaxVolley]; // of a volley; the first also where a light goes
+    GDBHandle m_targets[SpellDescriptor::MaxVolley]; // of a volley
     std::int32_t m_targetCount = 0;
     float m_activeSeconds = 0;
     float m_unattendedSeconds = 0; // since its caster last called
@@ -151,6 +151,7 @@ struct LiveSpell
     } m_throw;
     struct Light
     {
+        GDBHandle m_target;
         float m_secondsLeft = 0;
         float m_radius = 0;
         bool m_hasArrived = false;
@@ -178,7 +179,6 @@ struct LiveSpell
 
     void End(); // whatever its phase; its shots fly on
     bool DependsOnCaster() const;
-    bool IsHeros() const; // on foot or in the side car
     Vec3 GetPosition() const { return m_transform.GetTranslation(); }
 };
 

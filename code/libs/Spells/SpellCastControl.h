@@ -69,11 +69,11 @@ private:
     void SetState(SpellCastState state);
     void UpdateState(LiveSpell& spell);
     void Launch(LiveSpell& spell);
-    void EndCast();
+    void AddShotHeat(SpellType type);
     void AddHeat(SpellType type, float heat);
     SpellAim Scatter(const SpellAim& aim, const SpellSlot& slot, Vec3* direction) const;
     void TrackCarrier(const Matrix44& caster);
-    void PaintTarget(LiveSpell& spell, const Vec3& direction);
+    void PaintTarget(LiveSpell& spell);
     void SetEventCallbacks(bool on);
 
     GDBHandle m_owner;

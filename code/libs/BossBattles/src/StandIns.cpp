@@ -4,6 +4,10 @@
 #include "BossBattles/BossEntity.h"
 
 void BossEntity::PlaceFromTrack(bool, const Matrix44&, AnimPoseOverride*) {}
+bool BossEntity::DeflectsFront() const
+{
+    return false;
+}
 
 std::span<const MissionEventEntry> BossBattleEvents::GetTable()
 {

@@ -108,3 +108,4 @@ bool SplineCamera::IsAimingLeft() const
 {
     return false;
 }
+void CameraMgr::SetMultiTargetCount(int) {}

@@ -5,7 +5,7 @@
 #include "Camera/CameraMgr.h"
 #include "GameDB/NamedDataItems.h"
 #include "GameSys/GameTimer.h"
-#include "HitMaterial.h"
+#include "GameUtils/HitMaterial.h"
 #include "Nav/NavPath.h"
 #include "Physics/SpPortalMgr.h"
 

@@ -2,7 +2,7 @@
 
 #include "Audio/AudioManager.h"
 #include "GameAudio/AudioDataLoader.h"
-#include "HitMaterial.h"
+#include "GameUtils/HitMaterial.h"
 #include "Physics/PhysObj.h"
 #include "Vfx/CollisionImpactMgr.h"
 
