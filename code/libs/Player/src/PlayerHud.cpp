@@ -1,0 +1,90 @@
+#include "Player/src/PlayerHud.h"
+
+#include "Camera/CameraMgr.h"
+#include "Camera/FollowCamera.h"
+#include "Entity/GameEffect.h"
+#include "GameDB/EntityRef.h"
+#include "InteractionMgr/InteractionMgr.h"
+#include "Player/PlayerMgr.h"
+#include "Player/src/Hero.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
+
+#include <optional>
+#include <utility>
+
+namespace
+{
+constexpr char CoverIconScreen[] = "CoverIconScreen";
+
+std::optional<Vec3> FindNearestMarker(const Vec3& from)
+{
+    std::optional<Vec3> nearest;
+    for (const GDBHandle& marker : PlayerMgr::GetObjectiveMarkers())
+    {
+        const GameEffect* const effect = EntityRef<GameEffect>(marker).Get();
+        if (!effect || !effect->IsPlaying())
+            continue;
+        Vec3 position = effect->m_placement.GetTranslation();
+        effect->GetPosition(&position);
+        if (!nearest || Distance(position, from) < Distance(*nearest, from))
+            nearest = position;
+    }
+    return nearest;
+}
+
+void UpdateLook(const Hero& hero)
+{
+    std::optional<Vec3> point;
+    if (hero.m_orders.m_look && hero.m_poi.m_requested)
+    {
+        point = hero.m_poi.m_position;
+        if (FollowCamera* camera = FollowCamera::Find())
+            camera->SetTargetFov(hero.m_poi.m_fieldOfView);
+    }
+    else if (hero.m_orders.m_look && PlayerMgr::MarkerGuidance)
+        point = FindNearestMarker(hero.GetPosition());
+    CameraMgr::SetPlayerLookAt(point ? &*point : nullptr);
+}
+}
+
+void PlayerHud::Update(Hero& hero)
+{
+    UpdateLook(hero);
+    hero.m_cover.m_iconWanted = hero.m_cover.m_iconAllowed && hero.m_orders.m_taken &&
+                                !hero.m_stingIconShown && !InteractionMgr::HasUsableFocus() &&
+                                PlayerCoverMotion::IsInReach(hero);
+    hero.UpdateCoverIcon();
+}
+
+void Player::UpdateCoverIcon()
+{
+    constexpr int Priority = 10;
+    const bool on = m_cover.m_iconWanted;
+    if (std::exchange(Hero::Of(this).m_coverIconShown, on) == on)
+        return;
+    CeScreen* const screen = CeFrontEndMgr::FindScreen(CoverIconScreen);
+    if (on && !CeFrontEndMgr::IsScreenActive(screen))
+        CeFrontEndMgr::DisplayScreen(screen, Priority);
+    CeFrontEndMgr::StopMovie(CeFrontEndMgr::FindMovie(on ? "CoverIconOff" : "CoverIconOn"));
+    CeFrontEndMgr::PlayMovie(CeFrontEndMgr::FindMovie(on ? "CoverIconOn" : "CoverIconOff"), CE_PLAY_FORWARD, 0,
+                             false, screen);
+}
+
+void PlayerMgr::CloseCoverIcon()
+{
+    CeFrontEndMgr::RemoveScreen(CeFrontEndMgr::FindScreen(CoverIconScreen));
+    for (const PlayerMgrNode& node : GetPlayers())
+        Hero::Of(node.m_pPlayer).m_coverIconShown = false;
+}
+
+void Player::RestartBlendTimers(float distance)
+{
+    if (FollowCamera* camera = FollowCamera::Find())
+        camera->SetDistanceOverride(distance);
+}
+
+void Player::SetViewLimits(float minimum, float maximum, bool on)
+{
+    if (FollowCamera* camera = FollowCamera::Find())
+        camera->SetYawLimits(minimum, maximum, on);
+}

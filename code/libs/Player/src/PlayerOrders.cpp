@@ -1,0 +1,92 @@
+#include "BossBattles/QTEManager.h"
+#include "Camera/CameraMgr.h"
+#include "Camera/SplineCamera.h"
+#include "GameSys/Input.h"
+#include "GameUtils/GameGeometry.h"
+#include "InteractionMgr/InteractionMgr.h"
+#include "MissionMgr/MissionMgr.h"
+#include "Player/PlayerFlitstride.h"
+#include "Player/src/Hero.h"
+
+namespace
+{
+enum Action
+{
+    ACTION_FORWARD = 1,
+    ACTION_RIGHT = 2,
+    ACTION_AIM = 10,
+    ACTION_CAST = 11,
+    ACTION_CAST_HELD = 12,
+    ACTION_SHIELD = 14,
+    ACTION_DASH = 31,
+    ACTION_USE = 32,
+    ACTION_SPRINT = 33,
+    ACTION_LOOK = 66,
+};
+
+bool TakesOrders(const Hero& hero)
+{
+    return !hero.m_cinematicLock && !hero.m_restarting && !hero.m_dead && !CameraMgr::IsCinematic() &&
+           !g_qteActive;
+}
+
+bool HasChaseFlag(std::uint32_t flag)
+{
+    const SplineCamera* const camera = SplineCamera::GetActive();
+    return camera && (camera->m_flags & flag);
+}
+}
+
+void PlayerOrders::Read(const Hero& hero, bool requestPending)
+{
+    const bool dashButtonWasDown = m_dashButtonDown;
+    *this = {};
+    m_dashButtonDown = Input::IsActionPressed(ACTION_DASH);
+    m_inChase = MissionMgr::IsFCAMission();
+    m_coverForbidden = m_inChase && HasChaseFlag(SPLINE_CAMERA_DISABLE_COVER);
+    m_fleeing = m_inChase && (hero.m_chase.m_forceSprint || HasChaseFlag(SPLINE_CAMERA_FORCE_SPRINT));
+    if (requestPending || !TakesOrders(hero))
+        return;
+
+    if (!hero.m_timeline.m_active || hero.m_timeline.m_allowAiming)
+        ReadCasting(hero);
+    if (hero.m_timeline.m_active)
+        return;
+
+    m_taken = true;
+    ReadMovement(hero);
+    const PlayerPermissions& may = hero.m_permissions;
+    const bool uses = Input::IsActionPressed(ACTION_USE);
+    m_interact = uses && InteractionMgr::HasUsableFocus();
+    m_cover = uses && !m_interact && may.m_move;
+    m_dash = m_dashButtonDown && !dashButtonWasDown && PlayerFlitstride::Enabled && may.m_run && may.m_cast &&
+             may.m_move;
+    m_look = Input::IsActionPressed(ACTION_LOOK);
+}
+
+void PlayerOrders::ReadMovement(const Hero& hero)
+{
+    const PlayerPermissions& may = hero.m_permissions;
+    if (!may.m_move || hero.m_held)
+        return;
+    float forward = Input::GetActionAxis(ACTION_FORWARD);
+    if (m_inChase && HasChaseFlag(SPLINE_CAMERA_FORCE_SPRINT))
+        forward = HasChaseFlag(SPLINE_CAMERA_REVERSE) ? 1 : -1;
+    m_move = GetPlayerFlatOrientation().TransformDirection({ Input::GetActionAxis(ACTION_RIGHT), 0, forward });
+    if (m_move.LengthSquared() > 1)
+        m_move.Normalize();
+    m_sprint = m_fleeing || (Input::IsActionPressed(ACTION_SPRINT) && may.m_run && may.m_sprint);
+}
+
+void PlayerOrders::ReadCasting(const Hero& hero)
+{
+    m_mayCast = hero.m_permissions.m_cast;
+    if (!m_mayCast || hero.m_chase.m_handsFull)
+        return;
+    m_shield = hero.m_shieldAvailable && Input::IsActionPressed(ACTION_SHIELD);
+    if (hero.m_loadout.m_current.m_type == SPELL_NONE || hero.m_chase.m_noCasting)
+        return;
+    m_aim = Input::IsActionPressed(ACTION_AIM);
+    m_cast = Input::IsActionPressed(ACTION_CAST);
+    m_castHeld = Input::IsActionPressed(ACTION_CAST_HELD);
+}
