@@ -19,6 +19,7 @@
 #include "Npc/PathFollowNPC.h"
 #include "PathMgr/Path.h"
 #include "Player/Player.h"
+#include "Player/PlayerSideCar.h"
 
 namespace
 {
@@ -102,7 +103,7 @@ constexpr EntityType Types[] = {
     { "StoneKnight", CreateNothing },
     { "GcMovetreePreview", CreateNothing },
     { "Player", Player::Create },
-    { "PlayerSidecar", CreateNothing },
+    { "PlayerSidecar", PlayerSideCar::Create },
     { "NavJoin", NavJoin::Create },
     { "SoundEmitter", SoundEmitterMgr::CreateEmitter },
     { "SoundMultiEmitter", SoundEmitterMgr::CreateMultiEmitter },

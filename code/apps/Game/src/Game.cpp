@@ -352,7 +352,7 @@ void Game::LoadLocationAndMission(const LocationLoad& load)
         return;
     }
 
-    if (Player* player = PlayerMgr::GetCurrentPlayer(); player && player->m_callbacks.m_pfnReadStats)
+    if (Player* player = PlayerMgr::GetFirstPlayer(); player && player->m_callbacks.m_pfnReadStats)
         player->m_callbacks.m_pfnReadStats(player->m_callbacks.m_pOwner);
     MissionMgr::RestoreCheckpoint();
     g_game.m_fade.m_requested = !inPlace;
@@ -378,7 +378,7 @@ int Game::GetLoadedChallenge()
 
 void Game::SaveProgress(bool writeFile)
 {
-    if (Player* player = PlayerMgr::GetCurrentPlayer(); player && player->m_callbacks.m_pfnWriteStats)
+    if (Player* player = PlayerMgr::GetFirstPlayer(); player && player->m_callbacks.m_pfnWriteStats)
         player->m_callbacks.m_pfnWriteStats(player->m_callbacks.m_pOwner);
     MissionMgr::SaveMissionStates();
     SaveMgr::CachePersistentData(writeFile);

@@ -71,7 +71,7 @@ void StepClock()
 template<class Slot, class... Args>
 void CallPlayer(Slot PlayerCallbackRecord::*slot, Args... args)
 {
-    Player* player = PlayerMgr::GetCurrentPlayer();
+    Player* player = PlayerMgr::GetFirstPlayer();
     if (player && player->m_callbacks.*slot)
         (player->m_callbacks.*slot)(player->m_callbacks.m_pOwner, args...);
 }

@@ -143,7 +143,7 @@ void GameSettings::SetDifficulty(int difficulty)
 void GameSettings::ApplyToPlayer()
 {
     UpdateAimAssistFlags();
-    Player* player = PlayerMgr::GetCurrentPlayer();
+    Player* player = PlayerMgr::GetFirstPlayer();
     if (!player)
         return;
     const DifficultySettings& difficulty = GetDifficultySettings();

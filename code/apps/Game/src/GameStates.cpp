@@ -183,7 +183,7 @@ bool MayPause()
 {
     return Input::IsActionPressed(ActionPause) &&
            !(MissionMgr::IsChallengeMode() && MissionMgr::IsMissionComplete()) &&
-           !g_missionRequests.m_pending && PlayerMgr::GetCurrentPlayer();
+           !g_missionRequests.m_pending && PlayerMgr::GetFirstPlayer();
 }
 
 void SaveNow()
@@ -234,7 +234,7 @@ void UpdatePlaying()
         Game::SetState(GAME_MISSION_FAILED);
     if (std::exchange(requests.m_challengeEnded, false))
         Game::SetState(GAME_CHALLENGE_RESTART);
-    const Player* player = PlayerMgr::GetCurrentPlayer();
+    const Player* player = PlayerMgr::GetFirstPlayer();
     if (player && player->m_callbacks.m_busy && PlayerMgr::HoldFlag())
         Game::SetState(GAME_WAIT_FOR_PLAYER);
     if (std::exchange(requests.m_saveNow, false))
@@ -388,7 +388,7 @@ void StateNewsScreen(StatePhase phase)
 
 void StateWaitForPlayer(StatePhase phase)
 {
-    const Player* player = PlayerMgr::GetCurrentPlayer();
+    const Player* player = PlayerMgr::GetFirstPlayer();
     const bool waits = player && player->m_callbacks.m_busy && PlayerMgr::HoldFlag();
     if (phase == STATE_UPDATE && (!waits || g_missionRequests.m_pending))
         Game::SetState(GAME_PLAYING);
@@ -448,7 +448,7 @@ void StateVideoPlayback(StatePhase phase)
 
 void StateMissionFailed(StatePhase phase)
 {
-    const Player* player = PlayerMgr::GetCurrentPlayer();
+    const Player* player = PlayerMgr::GetFirstPlayer();
     if (phase == STATE_ENTER)
     {
         g_game.m_restartTime = 0;

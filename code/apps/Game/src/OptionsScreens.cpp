@@ -83,7 +83,7 @@ void Game::WriteOptionsToScreen(CeScreen* screen)
     CeFrontEndMgr::SetScreenBool(screen, "NoLock", isChallenge || settings.m_difficulty != 0);
     CeFrontEndMgr::SetScreenBool(screen, "RemoveInvert", false);
 
-    const Player* player = PlayerMgr::GetCurrentPlayer();
+    const Player* player = PlayerMgr::GetFirstPlayer();
     CeFrontEndMgr::SetScreenBool(screen, "GodBool", player && player->m_invulnerable);
     CeFrontEndMgr::SetScreenBool(screen, "HELP_BOOL", g_missionRequests.m_helpOn);
 }
@@ -100,7 +100,7 @@ void Game::ReadOptionsFromScreen(CeScreen* screen)
         settings.m_subtitles = value;
     settings.Apply();
 
-    if (Player* player = PlayerMgr::GetCurrentPlayer();
+    if (Player* player = PlayerMgr::GetFirstPlayer();
         player && CeFrontEndMgr::GetScreenBool(screen, "GodBool", &value))
         player->m_invulnerable = value;
     CeFrontEndMgr::GetScreenBool(screen, "HELP_BOOL", &g_missionRequests.m_helpOn);
@@ -119,7 +119,7 @@ void Game::FillSpellKeysScreen(CeScreen* screen)
     constexpr std::uint32_t availableColour = 0xFF808080;
     constexpr std::uint32_t lockedColour = 0xFF686354;
 
-    const Player* player = PlayerMgr::GetCurrentPlayer();
+    const Player* player = PlayerMgr::GetFirstPlayer();
     if (!player)
         return;
     const bool hasAny = std::any_of(std::begin(SpellKeys), std::end(SpellKeys),

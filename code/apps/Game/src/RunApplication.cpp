@@ -60,7 +60,7 @@ void CheckPad()
 // What Game::Frame does for the characters, in frames without it.
 void UpdateSceneWithoutGame()
 {
-    if (Player* player = PlayerMgr::GetCurrentPlayer())
+    if (Player* player = PlayerMgr::GetFirstPlayer())
     {
         const PlayerCallbackRecord& callbacks = player->m_callbacks;
         if (callbacks.m_pfnThink)
@@ -124,6 +124,7 @@ void RunMainLoopFrame()
     CeFrontEndMgr::Update(g_realTimeClock.m_totalMilliseconds, g_gameClock.m_scaledStepSeconds);
     g_qteActive = QTEManager::IsAnyActive();
     QTEManager::DebugDraw();
+    PlayerStats::DrawDebug();
     VideoPlayer::Update(false);
     MusicConductor::Update();
     CommonList::UpdateArrows();

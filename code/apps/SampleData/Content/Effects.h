@@ -7,7 +7,7 @@
 
 class PackWriter;
 
-// The effects of the sample game, with their shaders and textures. Each pack needs its own, once, and the
+// The effects of the sample game, with their shaders and textures. Each pack needs its own, and the
 // surfaces (Surfaces.h).
 //
 // Without end: "torch", "bolt" (move it: it draws a trail), "shield" and "flare"; bolt and shield take the

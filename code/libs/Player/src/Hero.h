@@ -33,7 +33,7 @@ struct Hero : Player
     PlayerAnimation m_animation;
 
     float m_stateTime = 0;
-    Vec3 m_push = {}; // the way that the next blow throws him; zero: backwards
+    Vec3 m_push = {};        // the way that the next blow throws him; zero: backwards
     float m_chargeDepth = 0; // by which a placed explosive has sunk
     bool m_failureReported = false;
     bool m_cameraAttached = false;

@@ -40,7 +40,8 @@ bool IsCollection(int type)
 void ShowItemNotice(int type, const NamedData& info)
 {
     constexpr float Seconds = 4;
-    if (const char* text = info.GetText("PickupStr"); *text && type >= ITEM_MAGAZINE && type <= ITEM_BROADCAST)
+    if (const char* text = info.GetText("PickupStr");
+        *text && type >= ITEM_MAGAZINE && type <= ITEM_BROADCAST)
         MissionMgr::ShowPickupText(text, Seconds);
 }
 
@@ -77,7 +78,8 @@ int InventoryMgr::GetItemTypeByName(const NameKey& name)
 {
     static_assert(std::size(g_inventoryItemNames) == ITEM_TYPE_COUNT);
     const auto found = std::ranges::find(g_inventoryItemNames, name);
-    return found == std::end(g_inventoryItemNames) ? ITEM_NONE : static_cast<int>(found - g_inventoryItemNames);
+    return found == std::end(g_inventoryItemNames) ? ITEM_NONE
+                                                   : static_cast<int>(found - g_inventoryItemNames);
 }
 
 int InventoryMgr::GetItemCount(int type, const NameKey& name, const Inventory* inventory)

@@ -10,7 +10,6 @@
 #include "GameUtils/GameUtils.h"
 #include "InteractionMgr/InteractionMgr.h"
 #include "LevelMgr/LevelMgr.h"
-#include "Physics/Intersect.h"
 #include "Physics/PhysObj.h"
 #include "Player/InventoryMgr.h"
 #include "Player/PlayerMgr.h"
@@ -19,7 +18,6 @@
 #include "Player/src/PlayerDash.h"
 #include "Player/src/PlayerItems.h"
 #include "RenderMgr/RenderMgrModel.h"
-#include "ceFrontEnd/CeFrontEndMgr.h"
 
 #include <algorithm>
 #include <span>
@@ -182,7 +180,6 @@ void Terminate(void* record)
     hero.m_animation.Term(hero);
     hero.m_ragdoll.Shutdown();
     hero.Term();
-    CeFrontEndMgr::UnlinkGameObject(&hero);
     FreeEntity(&hero);
 }
 }

@@ -195,7 +195,8 @@ void PlayerAnimation::SetParameters(Hero& hero)
     const PlayerMovement& movement = hero.m_movement;
     const Vec3 forward = hero.GetForward();
     const float way = std::atan2(forward.Cross(movement.m_heading).y, forward.Dot(movement.m_heading));
-    const float turn = Approach(0, std::remainder(way - m_strafeAngle, 2 * Pi), StrafeTurnRate * GetFrameSeconds());
+    const float turn =
+        Approach(0, std::remainder(way - m_strafeAngle, 2 * Pi), StrafeTurnRate * GetFrameSeconds());
     m_strafeAngle = std::remainder(m_strafeAngle + turn, 2 * Pi);
     const float speed = hero.m_speed * movement.m_sprintSpeed * movement.m_headway;
     const float pitch = std::asin(std::clamp(hero.m_casting.GetShot(hero).m_direction.y, -1.0f, 1.0f));

@@ -13,7 +13,7 @@ struct PlayerAnimation
         int m_index;
         const char* m_pChoice = nullptr;
 
-        void Choose(Hero& hero, const char* state); // once the fade under way is over
+        void Choose(Hero& hero, const char* state);                 // once the fade under way is over
         void Play(Hero& hero, const char* state, unsigned blendMs); // now, from its beginning
     };
 

@@ -166,7 +166,8 @@ void PlayerCasting::UpdateButtons(Hero& hero)
     else if (orders.m_cast && canShoot && control.m_state == CAST_IDLE)
         CastSelected(hero, true);
 
-    const bool isHeld = m_held == Button::Shield ? orders.m_shield && handFree : orders.m_castHeld && canShoot;
+    const bool isHeld =
+        m_held == Button::Shield ? orders.m_shield && handFree : orders.m_castHeld && canShoot;
     if (m_held == Button::None || isHeld)
         return;
     if (control.m_state == CAST_CHARGING)
@@ -178,7 +179,8 @@ void PlayerCasting::UpdateButtons(Hero& hero)
 void PlayerCasting::Update(Hero& hero)
 {
     if (hero.m_spellToSelect != SPELL_NONE)
-        hero.m_loadout.SelectSpell(static_cast<SpellType>(std::exchange(hero.m_spellToSelect, SPELL_NONE)), true);
+        hero.m_loadout.SelectSpell(static_cast<SpellType>(std::exchange(hero.m_spellToSelect, SPELL_NONE)),
+                                   true);
     if (hero.m_orders.m_mayCast)
         SpellSelect::Update(&hero.m_loadout);
 
@@ -199,7 +201,8 @@ void PlayerCasting::UpdateSpells(Hero& hero) const
 
 bool Player::KnowsSpell(int spellType) const
 {
-    return spellType == SPELL_AEGISCA ? m_shieldAvailable : m_loadout.HasSpell(static_cast<SpellType>(spellType));
+    return spellType == SPELL_AEGISCA ? m_shieldAvailable
+                                      : m_loadout.HasSpell(static_cast<SpellType>(spellType));
 }
 
 void Player::CastSpellAtPoint(const Vec3& point, const Vec3& direction)

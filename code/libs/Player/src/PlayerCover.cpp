@@ -107,8 +107,8 @@ float PlayerCoverMotion::FindEdgeDistance(const Hero& hero, const Vec3& along) c
         const float middle = (wall + open) / 2;
         const CoverProbe probe = MakeProbe(hero, m_hideout + along * middle, LowProbeHeight, 0);
         CoverRayHit hit;
-        const bool meetsWall = CoverRayProbe(probe.m_position, probe.m_direction * probe.m_length, probe.m_cell,
-                                             CoverRayMode::Solid, &hit);
+        const bool meetsWall = CoverRayProbe(probe.m_position, probe.m_direction * probe.m_length,
+                                             probe.m_cell, CoverRayMode::Solid, &hit);
         (meetsWall ? wall : open) = middle;
     }
     return wall;
@@ -134,7 +134,8 @@ bool PlayerCoverMotion::Survey(Hero& hero)
         cover.m_edge = endsLeft ? COVER_SIDE_LEFT : COVER_SIDE_RIGHT;
 
     const Vec3 along = GetAlongWall(cover, cover.m_edge);
-    m_outlook = cover.m_edge == COVER_SIDE_NONE ? Vec3() : along * (FindEdgeDistance(hero, along) + PastTheEdge);
+    m_outlook =
+        cover.m_edge == COVER_SIDE_NONE ? Vec3() : along * (FindEdgeDistance(hero, along) + PastTheEdge);
     return true;
 }
 

@@ -104,15 +104,17 @@ Route::Route(const Vec3& start, const Vec3& direction, float distance)
         position.y = level;
         const Vec3 above = position + WorldUp * FlightHeight;
         RayQueryResult obstacle;
-        if (FindObstacle(above - direction * StepLength, direction * (StepLength + Hero::Radius), &obstacle) ||
+        if (FindObstacle(above - direction * StepLength, direction * (StepLength + Hero::Radius),
+                         &obstacle) ||
             IsInAny(s_noDashRegions, position))
             return;
 
         Vec3 ground = position;
         const bool hasGround = FindGround(above, ProbeDepth, &ground.y);
         isPastGap = isPastGap || !hasGround || ground.y < level - SameLevel;
-        const bool isLanding = isPastGap ? hasGround && IsInAny(s_dashToRegions, ground)
-                                         : ground.y <= level + SameLevel && (!keepsToGrids || isOnGrid(ground));
+        const bool isLanding = isPastGap
+                                   ? hasGround && IsInAny(s_dashToRegions, ground)
+                                   : ground.y <= level + SameLevel && (!keepsToGrids || isOnGrid(ground));
         m_steps[i] = { isLanding ? ground : position, isLanding };
         if (isLanding)
         {

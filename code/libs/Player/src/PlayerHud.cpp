@@ -66,7 +66,7 @@ void Player::UpdateCoverIcon()
     if (on && !CeFrontEndMgr::IsScreenActive(screen))
         CeFrontEndMgr::DisplayScreen(screen, Priority);
     CeFrontEndMgr::StopMovie(CeFrontEndMgr::FindMovie(on ? "CoverIconOff" : "CoverIconOn"));
-    CeFrontEndMgr::PlayMovie(CeFrontEndMgr::FindMovie(on ? "CoverIconOn" : "CoverIconOff"), CE_PLAY_FORWARD, 0,
+    CeFrontEndMgr::PlayMovie(CeFrontEndMgr::FindMovie(on ? "CoverIconOn" : "CoverIconOff"), CE_PLAY_ONCE, 0,
                              false, screen);
 }
 

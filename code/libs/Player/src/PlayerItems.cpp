@@ -155,6 +155,7 @@ void PlayerItems::ReadCollection(Hero& hero)
         const int type = read(FindVariable("ItemType", i));
         if (!IsKeptInSave(type))
             return; // the count is damaged
-        hero.m_pInventory->AddItem(type, read(FindVariable("ItemName", i)), read(FindVariable("ItemCount", i)));
+        hero.m_pInventory->AddItem(type, read(FindVariable("ItemName", i)),
+                                   read(FindVariable("ItemCount", i)));
     }
 }

@@ -269,6 +269,7 @@ void PlayerMovement::UpdateNoise(const Hero& hero)
         return;
     }
     if (m_sprintNoise.IsNone())
-        SensorInputMgr::CreateSoundInput(&m_sprintNoise, "SensoryInput_PlayerSprint", &hero.m_handle, Channels);
+        SensorInputMgr::CreateSoundInput(&m_sprintNoise, "SensoryInput_PlayerSprint", &hero.m_handle,
+                                         Channels);
     SensorInputMgr::UpdateSoundInput(&m_sprintNoise, hero.GetPosition(), Loudness);
 }

@@ -72,7 +72,8 @@ void PlayerOrders::ReadMovement(const Hero& hero)
     float forward = Input::GetActionAxis(ACTION_FORWARD);
     if (m_inChase && HasChaseFlag(SPLINE_CAMERA_FORCE_SPRINT))
         forward = HasChaseFlag(SPLINE_CAMERA_REVERSE) ? 1 : -1;
-    m_move = GetPlayerFlatOrientation().TransformDirection({ Input::GetActionAxis(ACTION_RIGHT), 0, forward });
+    m_move =
+        GetPlayerFlatOrientation().TransformDirection({ Input::GetActionAxis(ACTION_RIGHT), 0, forward });
     if (m_move.LengthSquared() > 1)
         m_move.Normalize();
     m_sprint = m_fleeing || (Input::IsActionPressed(ACTION_SPRINT) && may.m_run && may.m_sprint);

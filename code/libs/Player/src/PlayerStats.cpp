@@ -2,9 +2,9 @@
 
 #include "Base/CommsMessageData.h"
 #include "Game/GameSettings.h"
-#include "Game/SaveMgr.h"
 #include "Game/StaticTables.h"
 #include "GameDB/GameDB.h"
+#include "LevelMgr/SaveMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/InventoryMgr.h"
 #include "Spells/SpellType.h"
@@ -57,7 +57,8 @@ void PlayerStats::WriteToSaveData()
 bool PlayerStats::MarkChapterComplete(int chapter, int difficulty)
 {
     constexpr std::int32_t AllChapters = (1 << ChapterCount) - 1;
-    if (chapter < 0 || chapter >= ChapterCount || difficulty < 0 || difficulty >= std::ssize(s_stats.m_chapters))
+    if (chapter < 0 || chapter >= ChapterCount || difficulty < 0 ||
+        difficulty >= std::ssize(s_stats.m_chapters))
         return false;
     std::int32_t& chapters = s_stats.m_chapters[difficulty];
     chapters |= 1 << chapter;

@@ -219,6 +219,8 @@ EffectData MakeFlare()
 
 void AddEffects(PackWriter& pack)
 {
+    if (pack.Has(RESTYPE_TEXTURE, "fx_glow"))
+        return;
     AddParticleShaders(pack);
     AddEffectTextures(pack);
     MeshSetData chip;

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "Player/PlayerMgr.h"
+#include "Spells/HitMessage.h"
+#include "tests/scene/SceneTest.h"
+
+// Scenes around the hero.
+class HeroSceneTest : public SceneTest
+{
+protected:
+    static constexpr int FrameTimes[] = { 16, 33, 100 }; // in milliseconds
+
+    static Player& Hero() { return *PlayerMgr::GetFirstPlayer(); }
+    static Vec3 Where() { return Hero().GetPosition(); }
+
+    // At rest, facing along z as the view does.
+    static void PutAt(const Vec3& position)
+    {
+        Hero().m_worldMatrix = MatrixIdentity;
+        Hero().m_worldMatrix.SetTranslation(position);
+        Hero().m_speed = 0;
+        Run(0.3f);
+    }
+
+    static void HoldFor(int key, float seconds)
+    {
+        Hold(key);
+        Run(seconds);
+        Release(key);
+    }
+
+    // From an enemy ahead of him.
+    static HitMessage MakeHit(float damage, std::uint32_t flags = 0)
+    {
+        HitMessage hit;
+        hit.m_bodyDamage = hit.m_shieldDamage = damage;
+        hit.m_flags = flags;
+        hit.m_senderSide = TargetCategory::Evil;
+        hit.m_senderPosition = Where() + Vec3{ 0, 0, 5 };
+        return hit;
+    }
+
+    static void Strike(const HitMessage& hit)
+    {
+        EventSys::Send(&Hero().m_handle, &hit);
+        Step();
+    }
+};

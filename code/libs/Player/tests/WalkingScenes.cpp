@@ -1,0 +1,135 @@
+#include "Player/tests/HeroSceneTest.h"
+#include "tests/scene/Machine.h"
+
+#include <algorithm>
+#include <cmath>
+
+class HeroWalkScene : public HeroSceneTest
+{
+protected:
+    // In metres a second, once he is up to it.
+    static float MeasureSpeed()
+    {
+        Run(0.4f);
+        const Vec3 from = Where();
+        Run(0.5f);
+        return Distance(from, Where()) / 0.5f;
+    }
+};
+
+TEST_F(HeroWalkScene, HeAnswersInTheNextFrameAndTurnsSmoothly)
+{
+    Location yard;
+    Enter(yard.Floor(60, 60).Hero({ 0, 0, 0 }));
+    for (const int milliseconds : FrameTimes)
+    {
+        SetFrameTime(milliseconds);
+        PutAt({});
+        Hold('S');
+        Step();
+        EXPECT_LT(Where().z, 0) << milliseconds;
+        for (int frame = 0; frame < 400 / milliseconds; ++frame)
+        {
+            const Vec3 before = Hero().GetForward();
+            Step();
+            EXPECT_GE(before.Dot(Hero().GetForward()), std::cos(0.721f * milliseconds * DegreesToRadians));
+        }
+        EXPECT_NEAR(Hero().GetForward().z, -1, 0.01f);
+
+        Release('S');
+        Run(0.3f);
+        const Vec3 stopped = Where();
+        Run(1);
+        EXPECT_EQ(Where(), stopped);
+    }
+}
+
+TEST_F(HeroWalkScene, HisSpeedFollowsOrdersAndPermissions)
+{
+    Location yard;
+    Enter(yard.Floor(20, 120).Hero({ 0, 0, -50 }));
+    Hold('W');
+    EXPECT_NEAR(MeasureSpeed(), 4.5f, 0.01f);
+    TakePicture("hero_runs");
+    Hold(VK_SPACE);
+    EXPECT_NEAR(MeasureSpeed(), 7, 0.01f);
+    EXPECT_EQ(Hero().m_locomotion, LOCO_SPRINT);
+    EXPECT_TRUE(WasHeard("PlayFootstep"));
+
+    Hero().m_permissions.m_sprint = false;
+    EXPECT_NEAR(MeasureSpeed(), 4.5f, 0.01f);
+    Hero().m_permissions.m_run = false;
+    EXPECT_NEAR(MeasureSpeed(), 1.6f, 0.01f);
+    Hero().m_permissions = {};
+    for (bool* lock : { &Hero().m_held, &Hero().m_cinematicLock, &Hero().m_restarting })
+    {
+        *lock = true;
+        EXPECT_EQ(MeasureSpeed(), 0);
+        *lock = false;
+    }
+
+    Machine::ReleaseAllControls();
+    Machine::ConnectPad(true);
+    Machine::SetPadStick(true, 0, 0.5f);
+    EXPECT_NEAR(MeasureSpeed(), 1.6f, 0.01f);
+}
+
+TEST_F(HeroWalkScene, WallsStopHimWithoutAShiver)
+{
+    Location yard;
+    yard.Floor(40, 40).Hero({ 0, 0, 0 });
+    yard.Wall({ 0, 0, 5.025f }, { 20, 3, 0.05f }).Wall({ 6.025f, 0, 0 }, { 0.05f, 0.7f, 10 });
+    Enter(yard);
+    const auto expectAtRest = [](const Vec3& place)
+    {
+        for (int frame = 0; frame < 10; ++frame, Step())
+            ASSERT_LT(Distance(Where(), place), 0.005f) << Where().x << " " << Where().z;
+    };
+    for (const int milliseconds : FrameTimes)
+    {
+        SCOPED_TRACE(milliseconds);
+        SetFrameTime(milliseconds);
+        PutAt({});
+        Hold('W');
+        Hold(VK_SPACE);
+        Run(2);
+        expectAtRest({ 0, 0, 4.65f });
+
+        Hold('D'); // along it, into the corner
+        for (int frame = 0; frame < 2500 / milliseconds; ++frame)
+        {
+            const float before = Where().x;
+            Step();
+            ASSERT_GT(Where().x, before - 0.001f);
+            ASSERT_NEAR(Where().z, 4.65f, 0.005f);
+        }
+        expectAtRest({ 5.65f, 0, 4.65f });
+        Machine::ReleaseAllControls();
+    }
+}
+
+TEST_F(HeroWalkScene, HeClimbsStepsDropsFromLedgesAndKeepsToTheWorld)
+{
+    Location yard;
+    yard.Floor(10, 30).Hero({ 0, 0, -5 });
+    for (int step = 0; step < 8; ++step)
+        yard.Wall({ 0, 0, 0.4f * step }, { 4, 0.25f * (step + 1), 0.4f });
+    yard.Wall({ 0, 0, 4 }, { 4, 2, 2 });
+    Enter(yard);
+    for (const int milliseconds : FrameTimes)
+    {
+        SCOPED_TRACE(milliseconds);
+        SetFrameTime(milliseconds);
+        PutAt({ 0, 0, -5 });
+        Hold('W');
+        Hold(VK_SPACE);
+        ASSERT_TRUE(RunUntil([] { return Where().z > 3.5f; }, 4));
+        EXPECT_NEAR(Where().y, 2, 0.001f);
+        EXPECT_TRUE(RunUntil([] { return Where().y > 0.1f && Where().y < 1.9f; }, 1));
+        Run(3);
+        EXPECT_NEAR(Where().y, 0, 0.001f);
+        EXPECT_NEAR(Where().z, 14.9f, 0.15f);
+        EXPECT_EQ(Hero().m_health, Hero().m_maximumHealth);
+        Machine::ReleaseAllControls();
+    }
+}
