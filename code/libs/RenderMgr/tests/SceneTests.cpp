@@ -80,7 +80,9 @@ protected:
         m_folder.Write(name + ".bin", location.Write());
         ASSERT_TRUE(LevelMgr::LoadLocation(name.c_str(), nullptr, nullptr));
         for (const NamedData* node : LevelMgr::GetActiveNamedData())
-            if (node->Has("EntityType"))
+            if (node->StringEquals("EntityType", "Player")) // without a game around him he is scenery
+                EntityFactory::CreateByType(node, "AnimatedObject", nullptr);
+            else if (node->Has("EntityType"))
                 EntityFactory::Create(node, nullptr);
         RenderMgr::GetSettings().m_hdr.m_enabled = false; // it would take its time to adapt
     }
