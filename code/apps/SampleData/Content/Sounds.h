@@ -30,6 +30,10 @@ struct SpokenLine
 std::span<const SpokenLine> GetSpokenLines();
 std::span<const SpokenLine> GetFilmLines();
 
+// The spells whose names a caster calls out, by the event "Incant_<name>".
+inline constexpr const char* SpokenSpells[] = { "Torpex",   "Disarmis", "Ignivex", "Dolorix",
+                                                "Tardivia", "Saxifex",  "Aegisca" };
+
 // The collision materials that have steps of their own.
 inline constexpr const char* FloorMaterials[] = { "COL_Stone", "COL_Wood", "COL_Metal", "COL_Carpet",
                                                   "COL_Water" };

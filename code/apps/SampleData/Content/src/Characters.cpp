@@ -1,9 +1,11 @@
 #include "SampleData/Content/Hero.h"
+#include "SampleData/Content/Spells.h"
 #include "SampleData/Content/Things.h"
 #include "SampleData/Formats/LevelData.h"
 
 void AddPlayer(PackWriter& pack, LevelData& level, const Vec3& position, float degrees)
 {
+    AddSpells(pack, level);
     DefineHero(pack, level, "Aldren").Set("Creation", "Immediate").SetPlace(position, degrees);
 }
 

@@ -1,8 +1,10 @@
 #include "SampleData/Content/Effects.h"
 
+#include "EffectLayers.h"
 #include "SampleData/Content/Surfaces.h"
 #include "SampleData/Content/Things.h"
 #include "SampleData/Formats/EffectData.h"
+#include "SampleData/Formats/PackWriter.h"
 #include "SampleData/Formats/Picture.h"
 
 #include <algorithm>
@@ -99,23 +101,6 @@ void AddEffectTextures(PackWriter& pack)
     AddTexture(pack, "fx_ripple", Paint(64, GetRipple), PfxWarpTextureFlag);
 }
 
-EffectData::Layer& AddSmoke(EffectData& effect, std::uint32_t colour)
-{
-    return effect.AddLayer("fx_puffs", ParticleLook::Lit).InWorld().Flipbook(2, 2).Colour(colour).Spin(0.7f);
-}
-
-EffectData::Layer& AddSparks(EffectData& effect)
-{
-    EffectData::Layer& sparks = effect.AddLayer("fx_spark").InWorld().As(PFX_MOTION_QUADS).Soft(0.02f);
-    return sparks.Size({ 0.025f, 0.16f, 0 }).Colours({ 0xFFFFF0C0, 0xFFFFA030, 0x00FF4000 }).Bright(0.5f);
-}
-
-EffectData::Layer& AddFire(EffectData& effect)
-{
-    EffectData::Layer& fire = effect.AddLayer("fx_puffs").InWorld().Flipbook(2, 2).Spin(2);
-    return fire.Colours({ 0xFFFFD880, 0xE0FF8A28, 0x90E04810, 0x00802008 });
-}
-
 // clang-format off
 EffectData MakeTorch()
 {
@@ -158,11 +143,7 @@ EffectData MakeBolt()
     bolt.AddLayer("fx_glow").Rate(40).Life(0.08f).Size(0.6f, 0.75f).Colour(0x90FFFFFF).Tinted();
     bolt.AddLayer("fx_spark").InWorld().Rate(60).Life(0.3f, 0.7f).Size(0.03f, 0.05f).Scatter(0.5f).Fade(0, 0.4f)
         .Tinted().Bright(1);
-    // A chain lies across its particles' velocity, which is a little of the bolt's.
-    EffectData::Layer& trail = bolt.AddLayer("fx_band").InWorld().As(PFX_MOTION_CHAIN).Rate(60).Life(0.35f)
-        .Size({ 0.3f, 0, 0 }).Grow(-0.7f).Fade(0, 0).Tinted().Velocity({ 0, 0, 0.001f });
-    trail.Key().m_flags |= PFX_PARAM_INHERIT_VELOCITY;
-    trail.Key().m_inheritFactor = 0.01f;
+    AddTrail(bolt, 0.3f, 0.35f);
     bolt.AddLight(0xFFFFFF, 1.5f, 3).m_keys[0].m_tintWeight = 1;
     return bolt;
 }
@@ -215,6 +196,33 @@ EffectData MakeFlare()
     return flare;
 }
 // clang-format on
+}
+
+EffectData::Layer& AddSmoke(EffectData& effect, std::uint32_t colour)
+{
+    return effect.AddLayer("fx_puffs", ParticleLook::Lit).InWorld().Flipbook(2, 2).Colour(colour).Spin(0.7f);
+}
+
+EffectData::Layer& AddSparks(EffectData& effect)
+{
+    EffectData::Layer& sparks = effect.AddLayer("fx_spark").InWorld().As(PFX_MOTION_QUADS).Soft(0.02f);
+    return sparks.Size({ 0.025f, 0.16f, 0 }).Colours({ 0xFFFFF0C0, 0xFFFFA030, 0x00FF4000 }).Bright(0.5f);
+}
+
+EffectData::Layer& AddFire(EffectData& effect)
+{
+    EffectData::Layer& fire = effect.AddLayer("fx_puffs").InWorld().Flipbook(2, 2).Spin(2);
+    return fire.Colours({ 0xFFFFD880, 0xE0FF8A28, 0x90E04810, 0x00802008 });
+}
+
+EffectData::Layer& AddTrail(EffectData& effect, float width, float life)
+{
+    EffectData::Layer& trail = effect.AddLayer("fx_band").InWorld().As(PFX_MOTION_CHAIN).Rate(60).Life(life);
+    trail.Size({ width, 0, 0 }).Grow(-0.8f * width / life).Fade(0, 0).Tinted();
+    // A chain lies across its particles' velocity, which is a little of the effect's.
+    trail.Velocity({ 0, 0, 0.001f }).Key().m_flags |= PFX_PARAM_INHERIT_VELOCITY;
+    trail.Key().m_inheritFactor = 0.01f;
+    return trail;
 }
 
 void AddEffects(PackWriter& pack)

@@ -125,9 +125,19 @@ void AddSpellSounds(SoundPackages& sound)
     general.World("Play_Reseravo",
                   Chime(Pitch("C6"), 0.4f) + After(0.2f, Tick(440)) + After(0.28f, Tick(330)));
 
+    general.World("Play_Wardlight_Wave", Whoosh(1800, 2600, 0.45f) * 0.25f + Pad(Pitch("E5"), 0.45f) * 0.3f);
+    general.WorldLoop("SpellCharge", (Hum(Pitch("A4"), 1) + Hum(Pitch("E5"), 1)) * 0.15f);
+    sound.Bank("Spell_General").Event("Spell_RingOut"); // does nothing
+    for (const char* const spell : SpokenSpells)
+        general.World(std::string("Incant_") + spell, Murmur(150, spell) * 0.6f);
+
     const Effects thrown(sound.Bank(0xF4420CAD));
     addSpell(thrown, "Potion", Whoosh(500, 300, 0.3f) * 0.6f,
              Rustle(3000, 0.2f) + Melody("E7 B6 G7", 0.03f, Chime, 0.2f) * 0.4f);
+
+    thrown.World("Play_VolatileFlask_Hit", Rustle(3000, 0.15f) * 0.6f + After(0.04f, Blast(1.2f)), 60);
+    thrown.World("Play_GloomDust_Hit", Thud(70, 0.5f) + Whoosh(400, 120, 1) * 0.7f, 50);
+    thrown.World("Play_StranguloGas_Hit", Tick(1760) + Whoosh(4000, 2500, 1.3f) * 0.6f, 50);
 
     const Effects defensive(sound.Bank(0x162D3556));
     addSpell(defensive, "Aegisca", Zap(220, 440, 0.3f), Chime(Pitch("A4"), 0.5f) + Thud(120, 0.15f) * 0.6f);

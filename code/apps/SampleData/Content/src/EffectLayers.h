@@ -1,0 +1,11 @@
+#pragma once
+
+#include "SampleData/Formats/EffectData.h"
+
+// Layers that many effects have. They stay behind in the world, and lack only their births and lives.
+EffectData::Layer& AddSmoke(EffectData& effect, std::uint32_t colour);
+EffectData::Layer& AddSparks(EffectData& effect);
+EffectData::Layer& AddFire(EffectData& effect);
+
+// A band of the effect's tint behind something that flies, which narrows to nothing in its life.
+EffectData::Layer& AddTrail(EffectData& effect, float width, float life);
