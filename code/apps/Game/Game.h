@@ -66,6 +66,7 @@ public:
 
     // Once a frame each, from the main loop.
     static void BeginMainLoopFrame();
+    static void StepClock();        // by the game or the main menu
     static bool HasClockStepped();  // since then, as the next
     static bool HasFrameRun();      // the characters have moved
     static void CheckDeviceValid(); // holds everything while the device is lost

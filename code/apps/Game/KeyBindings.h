@@ -7,5 +7,6 @@ class KeyBindings
 {
 public:
     static void OnEvent(const char* data, CeScreen* screen);
+    static void RefreshScreen(CeScreen* screen);
     static void Update(); // while a row waits for its new key
 };

@@ -16,7 +16,13 @@ public:
     static void Close();
 
     static Result Update(); // once a frame
-    static const char* GetChosen();
+    static const char* GetChosen(); // until the list is closed
+};
+
+class MissionSelect
+{
+public:
+    static void FillList(); // with "NoMission" and those of the location
 };
 
 class LocationSelect

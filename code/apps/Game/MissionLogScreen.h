@@ -1,5 +1,7 @@
 #pragma once
 
+struct CeScreen;
+
 // The page of the pause menu that tells of the current missions and lets the player choose one.
 class MissionLogScreen
 {
@@ -16,4 +18,7 @@ public:
     static void Close();
     static Result GetResult();
     static int GetChosenMission(); // 0 to 2
+
+    static void OnEvent(const char* data, CeScreen* screen);
+    static void OnConfirm(const char* data, CeScreen* screen);
 };

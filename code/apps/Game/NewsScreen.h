@@ -1,5 +1,6 @@
 #pragma once
 
+// The issues of the newspaper or the magazine that the location has; those that were found can be read.
 class NewsScreen
 {
 public:
@@ -8,6 +9,7 @@ public:
     static void Close();
 };
 
+// The same for broadcasts, which are heard.
 class RadioScreen
 {
 public:

@@ -16,13 +16,18 @@ struct SystemMessageBox
     CeScreen* m_pScreen;
     bool m_isUp;
     std::int32_t m_answer; // 1 or 2 once answered
+    const char* m_pAnswerText;
 
-    void Show();
+    void Show(); // it stays down when the data has no screen for it
+    // Also waits for the answer, over the boxes that are up; it must last until then. A ninth stays down.
     void ShowAndTrack();
+
+    static void OnEvent(const char* answer, CeScreen* screen);
 };
 
 class MessageBoxes
 {
 public:
     static void Init();
+    static void Reset(); // their screens went with the others: all are down, without an answer
 };

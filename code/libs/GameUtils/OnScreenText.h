@@ -35,6 +35,7 @@ public:
 
     // The last mission objective that was shown, by the hash of its text id; 0: none. Checkpoints keep it.
     static std::uint32_t GetObjective();
+    static const char* GetObjectiveText(); // that id; empty without one
     static void SetObjective(std::uint32_t id);
     // Shows it again for a moment, unless another text is in the way.
     static void RestoreObjective();

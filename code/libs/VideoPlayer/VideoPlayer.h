@@ -27,9 +27,11 @@ public:
     static void Update(bool force); // once a frame, unless forced
 
     static bool IsPlaying();            // or about to
+    static bool IsQueued(int id);       // that video; 0 stands for any
     static bool IsWaitingForAudio();    // the game is to wait for sound events that have not ended yet
     static void SetPaused(bool paused); // the screen is black meanwhile
     static void RequestRestart();       // the next update begins the video and its sound again
+    static bool TakeInterruption();     // true once after that
     static void SetBrightness(float offset);
     // On a display that is not wide: bars above and below the picture, in place of cutting off its sides.
     static void SetLetterbox(bool letterbox);

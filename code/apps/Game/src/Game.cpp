@@ -17,11 +17,13 @@
 #include "Game/GameSettings.h"
 #include "Game/KeyBindings.h"
 #include "Game/PauseRequests.h"
+#include "Game/SystemMessageBox.h"
 #include "GameAudio/AmbienceMgr.h"
 #include "GameAudio/CompanionDialogueManager.h"
 #include "GameAudio/CreatureGroupSFXMgr.h"
 #include "GameAudio/DialogueController.h"
 #include "GameAudio/EnvMgr.h"
+#include "GameAudio/FEMusic.h"
 #include "GameAudio/MissionStateTrigger.h"
 #include "GameAudio/MusicConductor.h"
 #include "GameAudio/SoundEmitterMgr.h"
@@ -418,6 +420,7 @@ void Game::UnloadForFrontEnd()
 {
     if (VideoPlayer::IsPlaying())
         VideoPlayer::Stop();
+    FrontEnd::CloseMenus();
     StopGameSide();
     AutosaveScreen::Show();
     RebuildDeferredLists();
@@ -430,6 +433,8 @@ void Game::QuitToFrontEnd(const char* screen, bool flag)
 {
     FrontEnd::SetReturnScreen(screen, flag);
     RequestFinish();
+    if (AudioManager::GetLastEvent() != FEMusic::FrontEndStateEvent && !g_frontEndFlow.m_characterViewer)
+        AK::SoundEngine::StopAll();
 }
 
 void Game::ReturnToFrontEnd()
@@ -442,7 +447,7 @@ void Game::ReturnToFrontEnd()
     }
     else
         QuitToFrontEnd("FE_MM_SCN", false);
-    g_frontEndFlow.m_returnToExtras = false;
+    g_frontEndFlow.m_characterViewer = false;
     g_game.m_finished = true;
 }
 
@@ -491,6 +496,7 @@ void Game::StopGameSide()
     RenderMgr::WaitUntilDrawn(); // the last frame may show what goes away here and after this
     CeFrontEndMgr::Reset();
     FrontEndPointer::Forget();
+    MessageBoxes::Reset();
     CommonList::Reset();
 }
 

@@ -53,20 +53,6 @@ void WasteTime()
         sum = sum + i;
 }
 
-void StepClock()
-{
-    if (s_slowFrames)
-        WasteTime();
-    if (g_game.m_state == GAME_DEBUG_STEP)
-    {
-        const float milliseconds = std::fabs(Input::GetActionAxis(ActionDebugStep)) * 33.33333206176758f;
-        g_gameClock.Advance(static_cast<std::uint64_t>(milliseconds) * 1000);
-    }
-    else
-        g_gameClock.Update();
-    g_game.m_clockStepped = true;
-}
-
 // The player may be gone after any call.
 template<class Slot, class... Args>
 void CallPlayer(Slot PlayerCallbackRecord::*slot, Args... args)
@@ -80,6 +66,20 @@ void CallPlayer(Slot PlayerCallbackRecord::*slot, Args... args)
 void Game::RegisterDebugSwitches()
 {
     MessageHandlerTable::Register(TweakBool, &s_slowFrames);
+}
+
+void Game::StepClock()
+{
+    if (s_slowFrames)
+        WasteTime();
+    if (g_game.m_state == GAME_DEBUG_STEP)
+    {
+        const float milliseconds = std::fabs(Input::GetActionAxis(ActionDebugStep)) * 33.33333206176758f;
+        g_gameClock.Advance(static_cast<std::uint64_t>(milliseconds) * 1000);
+    }
+    else
+        g_gameClock.Update();
+    g_game.m_clockStepped = true;
 }
 
 void Game::Frame()

@@ -8,7 +8,6 @@
 #include "Game/NewsScreen.h"
 #include "Game/PauseRequests.h"
 #include "Game/SystemMessageBox.h"
-#include "Game/TextMenus.h"
 #include "GameAudio/AmbienceMgr.h"
 #include "GameAudio/DialogueController.h"
 #include "GameAudio/MusicConductor.h"
@@ -21,6 +20,7 @@
 #include "InteractionMgr/InteractionMgr.h"
 #include "LevelMgr/LevelMgr.h"
 #include "LevelMgr/SaveMgr.h"
+#include "Menus/MenuTools.h"
 #include "MissionMgr/ChallengeMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"
@@ -56,11 +56,6 @@ void PostGlobalEvent(const char* name)
     AudioManager::PostEventByName(name, AudioManager::GetGlobalObject());
 }
 
-void CloseScreen(const char* name)
-{
-    CeFrontEndMgr::CloseScreen(CeFrontEndMgr::FindScreen(name));
-}
-
 void BlendMenuLook(float target)
 {
     GfxLUT::SetBlendTarget(target, g_realTimeClock.m_totalSeconds);
@@ -68,7 +63,7 @@ void BlendMenuLook(float target)
 
 void ShowVignette()
 {
-    CeFrontEndMgr::DisplayScreen(CeFrontEndMgr::FindScreen("ScreenVignette"), 2);
+    DisplayNamedScreen("ScreenVignette", 2);
     BlendMenuLook(1);
 }
 
@@ -77,7 +72,7 @@ void ClosePauseScreens()
     if (!std::exchange(g_game.m_pauseScreensOpen, false))
         return;
     for (const char* screen : PauseScreens)
-        CloseScreen(screen);
+        CloseNamedScreen(screen);
     BlendMenuLook(0);
 }
 
@@ -157,9 +152,7 @@ void StateSelectMission(StatePhase phase)
     {
         PauseRequests::Add("Game::StateSelectMission");
         ListSelectScreen::Open();
-        ListSelectScreen::AddItem("NoMission");
-        for (const char* mission : LevelMgr::GetAvailableMissions())
-            ListSelectScreen::AddItem(mission);
+        MissionSelect::FillList();
     }
     else if (phase == STATE_EXIT)
     {
@@ -289,8 +282,6 @@ void StatePauseMenu(StatePhase phase)
     }
     else if (phase == STATE_UPDATE)
     {
-        if (!CeFrontEndMgr::FindScreen("PM_MAIN_SCN"))
-            TextMenus::UpdatePauseMenu();
         if (g_game.m_lastCheckpointRequested)
         {
             g_missionRequests.m_loadSave = true;
@@ -307,8 +298,8 @@ void StatePauseMenu(StatePhase phase)
         if (g_game.m_pauseMenuRequested)
         {
             g_game.m_pauseScreensOpen = false;
-            CloseScreen("PM_MAIN_SCN");
-            CloseScreen("ScreenVignette");
+            CloseNamedScreen("PM_MAIN_SCN");
+            CloseNamedScreen("ScreenVignette");
             BlendMenuLook(0);
         }
         g_game.m_lastCheckpointRequested = false;
@@ -516,12 +507,8 @@ void StateUnlockedSpell(StatePhase phase)
     }
     else if (phase == STATE_EXIT)
         PauseRequests::Remove("Game::StateUnlockedSpell");
-    else
-    {
-        TextMenus::UpdateMessageBox(&s_message);
-        if (!s_message.m_isUp)
-            Game::SetState(GAME_PLAYING);
-    }
+    else if (!s_message.m_isUp)
+        Game::SetState(GAME_PLAYING);
 }
 }
 
@@ -553,7 +540,7 @@ void Game::DebugPause(bool on)
 
 void Game::OpenScreen(const char* name)
 {
-    CeFrontEndMgr::DisplayScreen(CeFrontEndMgr::FindScreen(name), 102);
+    DisplayNamedScreen(name, PRIORITY_PAGE);
 }
 
 void Game::OpenOptions()
@@ -610,26 +597,27 @@ void Game::ShowMissionLog(const char* name, bool alternativeIntro)
     if (!screen)
         return;
 
-    char title[16] = "";
-    char collected[32] = "";
+    static char s_title[16]; // the screen shows them from here
+    static char s_collected[32];
+    s_title[0] = s_collected[0] = '\0';
     const char* message = "";
     const int chapter = MissionMgr::GetCurrentChapter();
     const bool isChallenge = MissionMgr::IsChallengeMode();
     if (!isChallenge && chapter >= 1 && chapter <= 12)
     {
-        snprintf(title, sizeof title, "CHP_%d_FE_NA", chapter);
+        snprintf(s_title, sizeof s_title, "CHP_%d_FE_NA", chapter);
         int found;
         int total;
         CountChapterFinds(chapter, &found, &total);
         if (total > 0)
         {
-            snprintf(collected, sizeof collected, "%d / %d", found, total);
+            snprintf(s_collected, sizeof s_collected, "%d / %d", found, total);
             message = "COL_FOUND";
         }
     }
     CeFrontEndMgr::SetScreenBool(screen, "MISSIONLOGENABLED", !isChallenge);
-    CeFrontEndMgr::SetScreenString(screen, "Collected", collected, false);
+    CeFrontEndMgr::SetScreenString(screen, "Collected", s_collected, false);
     CeFrontEndMgr::SetScreenString(screen, "CollectedMsg", message, true);
-    CeFrontEndMgr::SetScreenString(screen, "ChapTitle", title, true);
-    CeFrontEndMgr::DisplayScreen(screen, 102, alternativeIntro);
+    CeFrontEndMgr::SetScreenString(screen, "ChapTitle", s_title, true);
+    CeFrontEndMgr::DisplayScreen(screen, PRIORITY_PAGE, alternativeIntro);
 }

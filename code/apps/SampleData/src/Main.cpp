@@ -2,6 +2,7 @@
 // more, up to 200, make the first location slow to load.
 #include "SampleData/Content/Film.h"
 #include "SampleData/Content/Locations.h"
+#include "SampleData/Content/Screens.h"
 #include "SampleData/Content/Sounds.h"
 #include "SampleData/Formats/LevelData.h"
 #include "SampleData/Formats/PackWriter.h"
@@ -50,10 +51,8 @@ void WriteGlobalData()
 {
     PackWriter global;
     LevelData data;
-    data.Add("Aldren_Card")
-        .Set("Type", "Pickup")
-        .Set("PickupType", "Character")
-        .Set("PickupStr", "CHA_ALY_1");
+    AddFrontEnd(global);
+    AddMenuRecords(data);
     AddFilmLookup(data);
     data.Write(global.Add(RESTYPE_CREATIONDATA, "globals"));
     Save(global, "frontend~frontend_eng_gb");

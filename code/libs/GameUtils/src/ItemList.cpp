@@ -1,5 +1,6 @@
 #include "GameUtils/ItemList.h"
 
+#include "GameUtils/RowName.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 #include "ceFrontEnd/GameEventManager.h"
 
@@ -24,15 +25,6 @@ PendingInput s_pending;
 ItemList* s_pCurrent;
 ItemList s_commonList;
 ItemListCallback s_pfnCommonCallback;
-
-// The names of a row's variables hold its number.
-struct RowName
-{
-    char m_text[16];
-
-    RowName(const char* format, int row) { snprintf(m_text, sizeof m_text, format, row); }
-    operator const char*() const { return m_text; }
-};
 }
 
 void ItemList::Init(const char* screenName, int priority, bool show)
@@ -46,7 +38,7 @@ void ItemList::Init(const char* screenName, int priority, bool show)
     m_topRow = 0;
     m_pTitle = nullptr;
     s_pCurrent = this;
-    s_pending = {};
+    s_pending = { .m_refresh = true }; // even without items: the screen may still show those of another list
 
     GameEventManager::Register("ItemListToggleItem", OnToggleItem);
     GameEventManager::Register("ItemListScreenInit", OnScreenInit);

@@ -129,6 +129,12 @@ std::uint32_t OnScreenText::GetObjective()
     return s_objective;
 }
 
+const char* OnScreenText::GetObjectiveText()
+{
+    const char* const* const id = s_objectives.Find(s_objective, s_objective);
+    return id ? *id : "";
+}
+
 void OnScreenText::SetObjective(std::uint32_t id)
 {
     s_objective = id;
@@ -139,6 +145,6 @@ void OnScreenText::RestoreObjective()
     for (int slot : { TITLE, OBJECTIVE, INFORMATION, DEATH_TIP, CHECKPOINT })
         if (IsShown(slot))
             return;
-    if (const char* const* id = s_objectives.Find(s_objective, s_objective))
-        ShowObjective(OBJECTIVE, *id, 2);
+    if (const char* const id = GetObjectiveText(); *id)
+        ShowObjective(OBJECTIVE, id, 2);
 }

@@ -27,6 +27,7 @@ struct VideoRequest
     bool m_renderScene;
     bool m_loop;
     CutsceneAudioEntry* m_pSound; // null for none
+    int m_id;
 };
 
 VideoPlayerHooks s_hooks;
@@ -39,6 +40,7 @@ VideoScreen s_screen;
 std::uint32_t s_lastUpdateFrame;
 std::uint32_t s_frameIndex; // of the video's next frame
 bool s_isRestartRequested;
+bool s_wasInterrupted;
 int s_releaseCountdown;
 
 // These two are read by the render side.
@@ -155,7 +157,7 @@ void VideoPlayer::Init(const VideoPlayerHooks& hooks)
     s_lstRequests.Init("VideoPlayer:RequestQueue", HEAP_MAIN, 5, 5);
     s_lstRequests.Release(s_lstRequests.AllocNode()); // its chunk lies below all that comes and goes
     s_lastUpdateFrame = frameCounter - 1;
-    s_isPaused = s_isRestartRequested = false;
+    s_isPaused = s_isRestartRequested = s_wasInterrupted = false;
 
     VideoPlayerAudioTable::Init(&s_hooks);
     VP6Dispatch::Init();
@@ -185,8 +187,9 @@ int VideoPlayer::Play(const char* name, bool renderScene, bool loop)
     if (!file)
         return 0;
 
+    const int id = TakePlayId();
     const VideoRequest* request =
-        s_lstRequests.PushBack({ file, renderScene, loop, VideoPlayerAudioTable::Find(baseName) });
+        s_lstRequests.PushBack({ file, renderScene, loop, VideoPlayerAudioTable::Find(baseName), id });
     if (s_lstRequests.GetCount() == 1)
     {
         TakeScreen();
@@ -195,12 +198,12 @@ int VideoPlayer::Play(const char* name, bool renderScene, bool loop)
         StartFile(*request);
     }
     s_hooks.m_pfnOnVideoStarted(baseName);
-    return TakePlayId();
+    return id;
 }
 
 void VideoPlayer::Stop()
 {
-    s_isPaused = s_isRestartRequested = false;
+    s_isPaused = s_isRestartRequested = s_wasInterrupted = false;
     if (!IsPlaying())
         return;
     s_reader.Stop();
@@ -239,6 +242,14 @@ bool VideoPlayer::IsPlaying()
     return !s_lstRequests.IsEmpty();
 }
 
+bool VideoPlayer::IsQueued(int id)
+{
+    for (const VideoRequest& request : s_lstRequests)
+        if (id == 0 || request.m_id == id)
+            return true;
+    return false;
+}
+
 bool VideoPlayer::IsWaitingForAudio()
 {
     return VideoPlayerAudioTable::IsGameWaiting();
@@ -251,7 +262,12 @@ void VideoPlayer::SetPaused(bool paused)
 
 void VideoPlayer::RequestRestart()
 {
-    s_isRestartRequested = true;
+    s_isRestartRequested = s_wasInterrupted = true;
+}
+
+bool VideoPlayer::TakeInterruption()
+{
+    return std::exchange(s_wasInterrupted, false);
 }
 
 void VideoPlayer::SetBrightness(float offset)

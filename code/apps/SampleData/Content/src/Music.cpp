@@ -50,6 +50,19 @@ Samples Perform(std::span<const Bar> bars, float barSeconds)
     return Looped(Echoed(std::move(tune), 1.1f), time);
 }
 
+// What can be found, to be heard in the menus.
+void AddFinds(SoundBank& music)
+{
+    const std::span<const Bar> tunes[] = { std::span(MenuTune).subspan(4, 4), std::span(GameTune).subspan(8, 4) };
+    for (int i = 0; i < 2; ++i)
+    {
+        const std::string number = std::to_string(i + 1);
+        music.Sound("Jukebox" + number, "Jukebox", Perform(tunes[i], 1.5f)).Streamed().Loop();
+        music.Event("Play_Jukebox_" + number).Pause("Score").Stop("Jukebox", 300).Play("Jukebox" + number);
+        music.EventSound("Play_Wireless_" + number, "Jukebox", Murmur(130 + 70.0f * i, "Good evening, listeners, wherever you may hide.")).Streamed();
+    }
+}
+
 void AddFilmSound(SoundBank& music)
 {
     const Samples score =
@@ -84,5 +97,6 @@ void AddMusic(SoundPackages& sound)
     music.EventSound("Music_Combat_Sting", "Score",
                      Echoed(Thud(60, 0.8f) + Melody("D3 A3 D4 F4", 0.09f, Pluck, 1.5f)));
     music.EventSound("Music_Victory", "Score", Echoed(Melody("D4 A4 D5 F#5 A5", 0.13f, Chime, 1.8f)));
+    AddFinds(music);
     AddFilmSound(music);
 }

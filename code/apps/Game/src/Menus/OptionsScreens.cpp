@@ -1,6 +1,7 @@
 #include "Game/Game.h"
 
 #include "Game/GameSettings.h"
+#include "GameUtils/RowName.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerFlitstride.h"
 #include "Player/PlayerMgr.h"
@@ -8,7 +9,6 @@
 #include "ceFrontEnd/CeFrontEndMgr.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <iterator>
 
 namespace
@@ -129,17 +129,11 @@ void Game::FillSpellKeysScreen(CeScreen* screen)
     {
         const bool isAvailable = IsAvailable(*player, row.m_spell);
         const auto write = [&](const char* format, const char* text)
-        {
-            char name[16];
-            snprintf(name, sizeof name, format, number);
-            CeFrontEndMgr::SetScreenString(screen, name, hasAny ? text : "", true);
-        };
+        { CeFrontEndMgr::SetScreenString(screen, RowName(format, number), hasAny ? text : "", true); };
         write("Key%d", row.m_pKey);
         write("Key%da", isAvailable ? row.m_pSpell : "LOCKED_SPELL_ID");
         write("Des%d", isAvailable ? row.m_pDescription : "LOCKED_SPELL_ID");
-        char colour[16];
-        snprintf(colour, sizeof colour, "Col%d", number);
-        CeFrontEndMgr::SetScreenInt(screen, colour, isAvailable ? availableColour : lockedColour);
+        CeFrontEndMgr::SetScreenInt(screen, RowName("Col%d", number), isAvailable ? availableColour : lockedColour);
         ++number;
     }
 }

@@ -7,28 +7,14 @@
 #include "GameDB/NamedData.h"
 #include "GameSys/GameTimer.h"
 #include "LevelMgr/LevelMgr.h"
+#include "MenuTools.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerStats.h"
 #include "VideoPlayer/VideoPlayer.h"
 #include "gfx/GfxLUT.h"
 
-#include <cstring>
-
 namespace
 {
-struct MenuCommand
-{
-    const char* m_pName;
-    void (*m_pfnRun)(CeScreen* screen);
-};
-
-void RunCommand(std::span<const MenuCommand> commands, const char* name, CeScreen* screen)
-{
-    for (const MenuCommand& command : commands)
-        if (name && strcmp(name, command.m_pName) == 0)
-            command.m_pfnRun(screen);
-}
-
 void Quit(CeScreen*)
 {
     PlayerStats::WriteToSaveData();
@@ -116,12 +102,12 @@ constexpr MenuCommand GameCommands[] = {
 
 void GameMenus::OnPauseMenu(const char* data, CeScreen* screen)
 {
-    RunCommand(PauseCommands, data, screen);
+    RunMenuCommand(PauseCommands, data, screen);
 }
 
 void GameMenus::OnGameMenu(const char* data, CeScreen* screen)
 {
-    RunCommand(GameCommands, data, screen);
+    RunMenuCommand(GameCommands, data, screen);
 }
 
 void GameMenus::OnContinueLastSave(const char*, CeScreen*)

@@ -8,6 +8,7 @@
 #include "GameSys/Input.h"
 #include "GameUtils/ItemList.h"
 #include "LevelMgr/LevelMgr.h"
+#include "MenuTools.h"
 #include "MissionMgr/MissionMgr.h"
 #include "ceFrontEnd/BmpFontMgr.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
@@ -104,12 +105,6 @@ void Fill(ItemList* list)
                          (s_showsAllies ? LockedAllies : LockedVillains)[i], !(mask >> i & 1));
 }
 
-void Play(const char* name)
-{
-    if (CeMovie* movie = CeFrontEndMgr::FindMovie(name))
-        CeFrontEndMgr::PlayMovie(movie, 1, 0, false, nullptr);
-}
-
 // A movie that stands at a time of ours.
 CeMovie* PlayHeld(const char* name)
 {
@@ -135,7 +130,7 @@ void ShowSelected(ItemList* list)
         snprintf(name, sizeof name, "%s", s_showsAllies ? "ShowLocked" : "ShowLocked_Vil");
     else
         snprintf(name, sizeof name, s_showsAllies ? "ShowAllies_%d" : "ShowVillains_%d", s_selected);
-    Play("CharList_FadeOutText");
+    PlayNamedMovie("CharList_FadeOutText");
     if (s_character)
         CeFrontEndMgr::StopMovie(s_character);
     s_character = PlayHeld(name);
@@ -165,7 +160,7 @@ void Turn()
 void Update(ItemList* list, int row)
 {
     if (Input::IsActionPressed(ACTION_SWITCH_SIDES))
-        Play("EventTimeLine_SwitchVillains");
+        PlayNamedMovie("EventTimeLine_SwitchVillains");
     if (s_isBlack && s_selected == -1)
     {
         s_selected = row;
@@ -245,7 +240,7 @@ void CharacterViewer::GoBack()
 
 void CharacterViewer::Leave()
 {
-    g_frontEndFlow.m_returnToExtras = true;
+    g_frontEndFlow.m_characterViewer = true;
     Game::QuitToFrontEnd("FE_ReturnToExtra", true);
     Game::StopGameSide();
 }

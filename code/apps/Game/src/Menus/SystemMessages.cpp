@@ -2,7 +2,6 @@
 
 #include "Game/AppStateStack.h"
 #include "Game/SystemMessageBox.h"
-#include "Game/TextMenus.h"
 #include "GameAudio/Subtitles.h"
 #include "GameSys/SystemSettings.h"
 #include "LevelMgr/SaveMgr.h"
@@ -65,7 +64,6 @@ void Wait()
 {
     if (Which == PAD_DISCONNECTED)
         Subtitles::UpdateScreen();
-    TextMenus::UpdateMessageBox(&s_boxes[Which]);
     if (s_boxes[Which].m_isUp)
         return;
     if (Which == AUTOSAVE_FAILED)

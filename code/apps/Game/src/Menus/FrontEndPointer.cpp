@@ -1,0 +1,80 @@
+#include "Game/FrontEndPointer.h"
+
+#include "GameSys/Input.h"
+#include "MenuTools.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
+#include "gfx/Gfx.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace
+{
+enum Action
+{
+    ACTION_CLICK = 97,
+    AXIS_MOUSE_X = 125,
+    AXIS_MOUSE_Y = 126,
+};
+
+// From 0 to 1, over the window.
+struct Place
+{
+    float x;
+    float y;
+
+    bool operator==(const Place&) const = default;
+};
+
+bool s_isAllowed;
+CeScreen* s_pScreen;
+Place s_lastPlace = { -1000, -1000 };
+
+bool IsWanted()
+{
+    if (!s_isAllowed || Input::GetContext() != INPUT_CONTEXT_MENU)
+        return false;
+    // Only by being asked does a mouse that moves become the device in use.
+    Input::GetActionAxis(AXIS_MOUSE_X);
+    Input::GetActionAxis(AXIS_MOUSE_Y);
+    return Input::GetLastDevice() == InputDevice::KeyboardAndMouse;
+}
+
+Place GetCursorPlace()
+{
+    RECT client = {};
+    GetClientRect(Gfx::GetWindow(), &client);
+    const POINT cursor = Input::GetCursorPosition();
+    const auto getShare = [](LONG position, LONG size)
+    { return std::clamp(static_cast<float>(position) / static_cast<float>(std::max(size, 1L)), 0.0f, 1.0f); };
+    return { getShare(cursor.x, client.right), getShare(cursor.y, client.bottom) };
+}
+}
+
+void FrontEndPointer::Allow(bool allowed)
+{
+    s_isAllowed = allowed;
+}
+
+void FrontEndPointer::Update()
+{
+    const bool clicked = Input::IsActionPressed(ACTION_CLICK);
+    if (!IsWanted())
+        return CeFrontEndMgr::CloseScreen(std::exchange(s_pScreen, nullptr));
+    if (!s_pScreen)
+        s_pScreen = DisplayNamedScreen("FE_POINTER_SCN", PRIORITY_TOPMOST);
+    if (!s_pScreen || !Input::IsMouseAvailable())
+        return;
+
+    const Place place = GetCursorPlace();
+    const bool moved = std::exchange(s_lastPlace, place) != place;
+    const float y = 16.0f / 9 / Gfx::GetAspectRatio() * (place.y - 0.5f) + 0.5f; // screens are made for 16:9
+    CeFrontEndMgr::PointerHitTest(place.x, y, clicked, moved);
+    CeFrontEndMgr::SetScreenFloat(s_pScreen, "PosX", place.x - 0.5f);
+    CeFrontEndMgr::SetScreenFloat(s_pScreen, "PosY", y - 0.5f);
+}
+
+void FrontEndPointer::Forget()
+{
+    s_pScreen = nullptr;
+}

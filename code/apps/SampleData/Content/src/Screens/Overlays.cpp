@@ -1,0 +1,141 @@
+// What lies over the game while it is played. None takes input, and each has a place of its own.
+#include "Page.h"
+#include "ScreenSets.h"
+#include "Spells/SpellType.h"
+
+using namespace Art;
+
+namespace
+{
+ScreenWriter MakeOverlay(FrontEndPackage& package, const char* name, float fadeSeconds = 0.3f)
+{
+    ScreenWriter screen(package, name);
+    return fadeSeconds > 0 ? screen.FadeIn(fadeSeconds) : screen;
+}
+
+// Over a shadow, to be read against any sky.
+void AddCaption(ObjectWriter parent, ScreenPoint place, const char* variable, FontSize size, std::uint32_t rgb, float width,
+                TextAlignment alignment = TEXT_CENTRED)
+{
+    parent.Text({ place.x + 0.02f, place.y - 0.02f }, "", Font(size)).Colour(ScreenColour(0)).From(variable).Align(alignment).Wrap(width);
+    parent.Text(place, "", Font(size)).Colour(ScreenColour(rgb)).From(variable).Align(alignment).Wrap(width);
+}
+
+void AddMessages(FrontEndPackage& package)
+{
+    constexpr struct
+    {
+        const char* m_pScreen;
+        ScreenPoint m_place;
+        FontSize m_size;
+        std::uint32_t m_colour;
+        float m_width;
+    } Messages[] = {
+        { "ScreenMess_Title_BIG_SCN", { 0, 1.2f }, TITLE, Gold, 11 },
+        { "ScreenMess_Rewards_SCN", { 0, 2.45f }, NORMAL, Gold, 7 },
+        { "ScreenMess_SPELL_SCN", { 0, 1.9f }, NORMAL, 0xB8E0FF, 7 },
+        { "ScreenMess_DeathTip_SCN", { 0, 0 }, NORMAL, Moonlight, 8 },
+        { "ScreenPrompts_SCN", { 0, -1.15f }, NORMAL, Moonlight, 4.5f },
+        { "ScreenMess_SCN", { 0, -1.85f }, NORMAL, Moonlight, 8 },
+        { "ScreenMess_Sub_SCN", { 0, -2.45f }, SMALL, Moonlight, 8 },
+        { "ScreenMess_Place_SCN", { -4.5f, 0.6f }, SMALL, Gold, 3.2f },
+        { "ScreenMess_checkp_SCN", { 5, 2.6f }, SMALL, Moonlight, 2.2f },
+    };
+    for (const auto& [name, place, size, colour, width] : Messages)
+    {
+        ScreenWriter screen = MakeOverlay(package, name);
+        screen.Sprite(place, { width + 1, 0.03f * static_cast<float>(size) }, Shade).Colour(ScreenColour(Ink, 130));
+        AddCaption(screen, place, "Objective", size, colour, width);
+    }
+}
+
+void AddFilmTexts(FrontEndPackage& package)
+{
+    ScreenWriter subtitles = MakeOverlay(package, "Screen_Subtitles", 0).StayVisible();
+    subtitles.Sprite({ 0, -3 }, { 11, 0.9f }, Shade).ColourFrom("Colour", CE_VAR_FLOAT);
+    subtitles.Text({ 0.02f, -3.02f }, "", Font(NORMAL)).Colour(ScreenColour(0)).From("TextSH").Wrap(9.5f);
+    subtitles.Text({ 0, -3 }, "", Font(NORMAL)).From("Text").Wrap(9.5f);
+    subtitles.OnIntro().Fire("SubtitlesOn");
+
+    MakeOverlay(package, "ScreenSkipMovie").Text({ 6, 3.25f }, "KEYS_SKIP", Font(SMALL)).Colour(ScreenColour(Mist)).Align(TEXT_TO_END);
+}
+
+void AddTimer(FrontEndPackage& package)
+{
+    ScreenWriter screen = MakeOverlay(package, "TimerScreen");
+    screen.Sprite({ -5.1f, 2.5f }, { 3.4f, 2.6f }, Shade).Colour(ScreenColour(Ink, 150));
+    AddCaption(screen, { -6.1f, 3.15f }, "Time", HEADING, Gold, 3, TEXT_FROM_START);
+    float y = 2.95f;
+    for (const auto& [label, variable] : { std::pair("Accuracy", "score_Acc"), std::pair("Knocked down", "score_knockD"),
+                                           std::pair("Combinations", "score_spCombo"), std::pair("Quick stuns", "score_QuStuns") })
+    {
+        y -= 0.28f;
+        screen.Text({ -6.1f, y }, label, Font(SMALL)).Colour(ScreenColour(Mist)).Align(TEXT_FROM_START);
+        screen.Text({ -4, y }, "", Font(SMALL)).From(variable).Align(TEXT_TO_END);
+    }
+}
+
+void AddHealthBar(FrontEndPackage& package, const char* name, ScreenPoint place, float width)
+{
+    constexpr ValueRange Health = { 0, 3 };
+    ScreenWriter screen = MakeOverlay(package, name);
+    ObjectWriter frame = screen.Sprite(place, { width + 0.08f, 0.2f }).Colour(ScreenColour(Ink, 220));
+    const ObjectWriter bar = frame.Sprite({}, { width, 0.12f }).Colour(ScreenColour(0x42FF71)).ColourFrom("Tint");
+    screen.OnShow()
+        .Map(screen.Float("Health", Health.m_to), Health, &bar->m_size.x, { 0, width })
+        .Map(screen.Float("Health"), Health, &bar->m_position.x, { -width / 2, 0 });
+    for (const float side : { -1.0f, 1.0f })
+        Turned(frame.Sprite({ side * (width / 2 + 0.15f), 0 }, { 0.3f, 0.3f }, Thorn), 90 - side * 90).Colour(ScreenColour(Gold));
+    AddCaption(screen, { place.x, place.y + 0.27f }, "Name", SMALL, Moonlight, width);
+}
+
+// The game switches it with two movies.
+void AddIcon(FrontEndPackage& package, const std::string& name, ScreenPoint place, const char* picture, std::uint32_t rgb)
+{
+    ScreenWriter screen = MakeOverlay(package, (name + "Screen").c_str(), 0);
+    ObjectWriter icon = screen.Group(place).Colour(ScreenColour(Moonlight, 0));
+    icon.Sprite({}, { 0.58f, 0.58f }, picture).Colour(ScreenColour(Ink, 160));
+    icon.Sprite({}, { 0.48f, 0.48f }, picture).Colour(ScreenColour(rgb));
+    screen.Movie(name + "On").Animate(icon.Alpha(), { { 0, 0 }, { 0.15f, 255 } });
+    screen.Movie(name + "Off").Animate(icon.Alpha(), { { 0, 255 }, { 0.15f, 0 } });
+}
+
+// Each name stands as far down as its spell's number says, and so does the mark.
+void AddSpellSelection(FrontEndPackage& package, const char* name, ScreenPoint place)
+{
+    constexpr struct
+    {
+        SpellType m_type;
+        const char* m_pName;
+        const char* m_pText;
+    } Spells[] = { { SPELL_TORPEX, "Torpex", "Torpex_id" },       { SPELL_DISARMIS, "Disarmis", "Disarmis_id" },
+                   { SPELL_IGNIVEX, "Ignivex", "Ignivex_id" },    { SPELL_DOLORIX, "Dolorix", "Burstio_id" },
+                   { SPELL_TARDIVIA, "Tardivia", "Tardivo_id" },  { SPELL_SAXIFEX, "Saxifex", "Saxifex_id" } };
+    constexpr float Step = 0.3f;
+    constexpr float Last = SPELL_SAXIFEX;
+    ScreenWriter screen = MakeOverlay(package, name, 0);
+    ObjectWriter list = screen.Group({ place.x, place.y + Last * Step / 2 });
+    list.Sprite({ 0, -Last * Step / 2 }, { 2.8f, 3.8f }, Shade).Colour(ScreenColour(Ink, 190));
+    ObjectWriter mark = list.Sprite({}, { 2.2f, Step }, Band).Colour(ScreenColour(Ember));
+    mark.Sprite({ -0.8f, 0 }, { 0.22f, 0.22f }, Thorn).Colour(ScreenColour(Gold));
+    screen.OnShow().Map(screen.Int("Spell"), { 0, Last }, &mark->m_position.y, { 0, -Last * Step });
+    for (const auto& [type, spell, text] : Spells)
+    {
+        const TextWriter label = list.Text({ 0, -Step * static_cast<float>(type) }, text, Font(SMALL));
+        screen.OnShow().Map(screen.Bool(std::string("Has") + spell), { 0, 1 }, label.Alpha(), { 70, 255 });
+    }
+}
+}
+
+void AddOverlays(FrontEndPackage& package)
+{
+    AddMessages(package);
+    AddFilmTexts(package);
+    AddTimer(package);
+    AddHealthBar(package, "BossHealthScreen", { 0, 3 }, 5);
+    AddHealthBar(package, "FriendHealthScreen", { -4.8f, -2.3f }, 2.2f);
+    AddIcon(package, "CoverIcon", { 0, -0.6f }, Shield, Moonlight);
+    AddIcon(package, "StingIcon", { 0, 0.65f }, Star, 0xFF7050);
+    AddSpellSelection(package, "ScreenSpellSelect", { 5.1f, -1.2f });
+    AddSpellSelection(package, "ScreenSpellSelectRadial", { 0, 0 });
+}
