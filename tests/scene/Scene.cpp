@@ -191,9 +191,9 @@ void Scene::Enter()
 {
     Start();
     Leave();
-    // What "New game" does.
-    g_frontEndFlow.m_leave = g_frontEndFlow.m_startGame = true;
-    Game::SetState(GAME_PLAYING);
+    // What "New game" comes to.
+    g_frontEndFlow.m_startGame = true;
+    FrontEnd::LeaveForGame();
     Await([] { return *LevelMgr::GetMissionName() || Game::IsFinished(); }, "the location");
     Step();
 }

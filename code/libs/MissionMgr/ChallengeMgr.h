@@ -90,6 +90,8 @@ public:
     static inline bool KinectMode = false;
     // The menu shows best scores, not the first entries.
     static inline bool PointsMode = false;
+    // An entry that has no name yet. The leaderboard screen takes it, and asks the player for one.
+    static inline Scoreboard::Entry* PendingResult = nullptr;
 
     static void Init();
     static void Shutdown();

@@ -1,5 +1,6 @@
 #include "Game/FrontEnd.h"
 
+#include "Base/Windows.h"
 #include "ChallengeSelect.h"
 #include "ChapterSelect.h"
 #include "CreditsScreen.h"

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <d3d9.h>
 #include <iterator>
 
 namespace

@@ -59,7 +59,7 @@ struct Board
 
     ScoreRow m_rows[PageRows] = {};
     int m_rowCount = 0;
-    ScoreboardEntry* m_pResult = nullptr;
+    Scoreboard::Entry* m_pResult = nullptr;
     bool m_resultWaits = false; // for its name
 } s_board;
 
@@ -78,8 +78,12 @@ void TakeOver()
 {
     if (const int pending = std::exchange(s_board.m_pendingIndex, NoBoard); pending != NoBoard)
         s_board.m_index = pending;
-    s_board.m_pResult = ChallengeMgr::TakePendingResult();
-    s_board.m_resultWaits |= s_board.m_pResult != nullptr;
+    // Without a new one the last stays: it may still wait for its name.
+    if (Scoreboard::Entry* const result = std::exchange(ChallengeMgr::PendingResult, nullptr))
+    {
+        s_board.m_pResult = result;
+        s_board.m_resultWaits = true;
+    }
 }
 
 void WriteRow(int number, const ScoreRow* row, const char* rank, const char* value, float stars)
@@ -102,7 +106,7 @@ void WriteScore(int index)
         FormatRaceTime(value, -row.m_value);
     else
         snprintf(value, sizeof value, "%d", static_cast<int>(row.m_value));
-    WriteRow(index + 1, &row, s_texts.m_ranks[index], value, ChallengeMgr::GetStarRating(static_cast<int>(-row.m_value), s_board.m_shownIndex));
+    WriteRow(index + 1, &row, s_texts.m_ranks[index], value, ChallengeMgr::GetStarRating(-row.m_value, s_board.m_shownIndex));
 }
 
 void ClearRows()
@@ -151,7 +155,7 @@ void GetResults(int filter = FILTER_WORLD, int firstRank = 1)
     else if (index < 0)
         SetResults(nullptr, 0);
     else if (const ScoreRow* const rows = ChallengeMgr::BuildScoreboard(index))
-        SetResults(rows, ChallengeMgr::GetBoardEntryCount(index));
+        SetResults(rows, ChallengeMgr::CountEntries(index));
 }
 
 void GetOtherResults(int filter)
@@ -233,7 +237,7 @@ void StepFilter(CeScreen*)
 void OnNameEntered(const wchar_t* name)
 {
     if (s_board.m_pResult)
-        s_board.m_pResult->SetName(name);
+        WStrCopyN(Scoreboard::Entry::MaxName + 1, s_board.m_pResult->m_name, name);
     g_frontEndFlow.m_scoreboardsChanged = true;
     GetResults();
 }

@@ -17,6 +17,7 @@
 #include "LevelMgr/SaveMgr.h"
 #include "MenuTools.h"
 #include "MiniScoreboard.h"
+#include "MissionMgr/ChallengeMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "VideoPlayer/VideoPlayer.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
@@ -52,9 +53,10 @@ void ShowBestTimes(CeScreen* screen)
 
 void ShowChallengeStart(CeScreen* screen)
 {
+    static ChallengeInfoTexts s_texts;
     CeFrontEndMgr::SetScreenBool(screen, "WII", true);
     OnlineFlow::RefreshOnlineState();
-    MissionMgr::FillChallengeInfoScreen(screen, ChapterSelect::GetCurrent() + 1);
+    MissionMgr::FillChallengeInfoScreen(&s_texts, screen, ChapterSelect::GetCurrent() + 1);
     ShowBestTimes(screen);
 }
 

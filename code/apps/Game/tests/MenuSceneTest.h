@@ -1,0 +1,140 @@
+#pragma once
+
+#include "Game/Game.h"
+#include "GameSys/Input.h"
+#include "ceFrontEnd/BmpFontMgr.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
+#include "ceFrontEnd/CeScreen.h"
+#include "ceFrontEnd/GameEventManager.h"
+#include "tests/scene/Machine.h"
+#include "tests/scene/SceneTest.h"
+
+#include <xinput.h>
+
+enum class Device
+{
+    Keyboard,
+    Mouse,
+    Pad,
+};
+
+// Works the sample game's menus as a player does. Each test begins in the main menu of a first start.
+class MenuSceneTest : public SceneTest
+{
+protected:
+    void SetUp() override
+    {
+        SceneTest::SetUp();
+        End();
+        ForgetSave();
+        StartAgain();
+    }
+
+    void StartAgain()
+    {
+        Restart();
+        Settle();
+        Choose("Continue");
+        Accept();
+        ASSERT_EQ(GetTopScreen(), "FE_MM_SCN");
+    }
+
+    static CeScreen* Screen(const char* name) { return CeFrontEndMgr::FindScreen(name); }
+    static bool IsShown(const char* name) { return CeFrontEndMgr::IsScreenActive(Screen(name)); }
+    static std::string GetTopScreen()
+    {
+        const CeScreen* const screen = CeFrontEndMgr::FindTopInputScreen();
+        return screen ? screen->GetName() : "";
+    }
+    static std::string GetFocus()
+    {
+        const CeScreen* const screen = CeFrontEndMgr::FindTopInputScreen();
+        const CeButton* const button = CeFrontEndMgr::GetFocus(screen);
+        return button ? screen->m_pNames->GetText(button->m_name) : "";
+    }
+
+    // What a text variable shows, of that screen or the top one.
+    static std::string GetText(const std::string& variable, const char* screenName = nullptr)
+    {
+        const CeScreen* const screen = screenName ? Screen(screenName) : CeFrontEndMgr::FindTopInputScreen();
+        for (const CeScreenVar& candidate : CeList(screen->m_pVariables))
+        {
+            if (screen->m_pNames->GetText(candidate.m_name) != variable)
+                continue;
+            const auto& [word, id, text] = candidate.m_value;
+            const wchar_t* const wide = id == CeTextValue::WideText ? static_cast<const wchar_t*>(text.Get()) : BmpFontMgr::GetText(id);
+            if (!wide)
+                return text ? static_cast<const char*>(text.Get()) : "";
+            const std::wstring_view shown = BmpFontMgr::ExpandTokens(wide);
+            return { shown.begin(), shown.end() };
+        }
+        return "no such variable";
+    }
+    static bool GetBool(const char* variable)
+    {
+        bool value = false;
+        EXPECT_TRUE(CeFrontEndMgr::GetScreenBool(CeFrontEndMgr::FindTopInputScreen(), variable, &value)) << variable;
+        return value;
+    }
+
+    static void Settle() { Run(0.3f); }
+    void Push(int key, WORD padButton) const
+    {
+        if (m_device == Device::Pad)
+        {
+            Machine::SetPadButtons(padButton, true);
+            Step();
+            Machine::SetPadButtons(padButton, false);
+        }
+        else
+            Press(key);
+        Settle();
+    }
+    void Accept() const { m_device == Device::Mouse ? ClickAndSettle(MouseButton::Left) : Push(VK_RETURN, XINPUT_GAMEPAD_A); }
+    void Back() const { m_device == Device::Mouse ? ClickAndSettle(MouseButton::Right) : Push(VK_ESCAPE, XINPUT_GAMEPAD_B); }
+    void Left() const { Push(VK_LEFT, XINPUT_GAMEPAD_DPAD_LEFT); }
+    void Right() const { Push(VK_RIGHT, XINPUT_GAMEPAD_DPAD_RIGHT); }
+    void Down() const { Push(VK_DOWN, XINPUT_GAMEPAD_DPAD_DOWN); }
+    void Pause() const { Push(VK_ESCAPE, XINPUT_GAMEPAD_START); }
+
+    void Focus(const std::string& button) const
+    {
+        if (m_device == Device::Mouse)
+            PointAtButton(button);
+        for (int step = 0; m_device != Device::Mouse && step < 13 && GetFocus() != button; ++step)
+            Down();
+        if (GetFocus() != button)
+            throw std::runtime_error("\"" + button + "\" cannot be reached on " + GetTopScreen());
+    }
+    void Choose(const std::string& button) const
+    {
+        Focus(button);
+        Accept();
+    }
+    void ChooseInTurn(std::initializer_list<const char*> buttons) const
+    {
+        for (const char* button : buttons)
+            Choose(button);
+    }
+
+    Device m_device = Device::Keyboard;
+
+private:
+    static void ClickAndSettle(MouseButton button)
+    {
+        Click(button);
+        Settle();
+    }
+
+    static void PointAtButton(const std::string& name)
+    {
+        const CeScreen* const screen = CeFrontEndMgr::FindTopInputScreen();
+        for (const CeButton& button : CeList(screen->m_pButtons))
+            if (screen->m_pNames->GetText(button.m_name) == name)
+                for (const float beside : { 0.01f, 0.0f }) // it may rest there already
+                {
+                    PointAt(0.5f + button.m_position.x / 12.8f + beside, 0.5f - button.m_position.y / 7.2f);
+                    Step(2);
+                }
+    }
+};

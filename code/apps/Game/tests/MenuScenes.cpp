@@ -1,0 +1,136 @@
+#include "Game/GameSettings.h"
+#include "Game/RunApplication.h"
+#include "Game/SystemMessageBox.h"
+#include "GameAudio/Subtitles.h"
+#include "GameSys/EngConfigMgr.h"
+#include "GameUtils/OnScreenText.h"
+#include "LevelMgr/LevelMgr.h"
+#include "MenuSceneTest.h"
+#include "MissionMgr/MissionMgr.h"
+#include "Player/PlayerMgr.h"
+
+#include <random>
+
+namespace
+{
+struct Way
+{
+    std::vector<const char*> m_choices; // each leads one screen further
+    const char* m_pScreen;
+};
+
+class MenuScene : public MenuSceneTest
+{
+protected:
+    void TearDown() override
+    {
+        MenuSceneTest::TearDown();
+        if (m_device == Device::Pad)
+        {
+            End();
+            Machine::ConnectPad(false);
+        }
+    }
+
+    void Visit(const Way& way, const char* home) const
+    {
+        SCOPED_TRACE(way.m_pScreen);
+        for (const char* choice : way.m_choices)
+            Choose(choice);
+        EXPECT_EQ(GetTopScreen(), way.m_pScreen);
+        if (m_device == Device::Keyboard)
+        {
+            Run(strcmp(way.m_pScreen, "Credits_SCN") == 0 ? 6 : 0.5f);
+            std::string name = way.m_pScreen;
+            std::ranges::replace(name, ':', '_');
+            TakePicture("menu " + name);
+        }
+        for (std::size_t step = 0; step < way.m_choices.size() && GetTopScreen() != home; ++step)
+            Back();
+        ASSERT_EQ(GetTopScreen(), home);
+    }
+
+    static void AwaitPlay()
+    {
+        ASSERT_TRUE(RunUntil([] { return PlayerMgr::GetCurrentPlayer() && GetTopScreen().empty(); }));
+        Step(3);
+    }
+
+    void VisitAllPages(Device device)
+    {
+        m_device = device;
+        Machine::ConnectPad(device == Device::Pad);
+        g_gameSettings.MarkPickupFound("FEMO_chal1");
+        const Way menuWays[] = {
+            { {}, "FE_MM_SCN" },
+            { { "New game" }, "FE_DIF_SCN" },
+            { { "New game", "Hard" }, "FE_NEW_GAME_HELP" },
+            { { "The duel" }, "ChpDiff:FE_DIF_SCN" },
+            { { "The duel", "Easy" }, device == Device::Pad ? "Controller:FE_CC_SCN_PC_CONT" : "FE_HelpKey_SCN" },
+            { { "Chapters" }, "FE_CHAPTERS" },
+            { { "Challenges" }, "FE_CHALLENGES" },
+            { { "Challenges", "Row 1" }, "CS_LB_Friends_SCN" },
+            { { "Challenges", "Row 1", "Scores" }, "FE_BOARD" },
+            { { "Options" }, "FE_OPTIONS" },
+            { { "Options", "Game" }, "PM_OPTGAM_SCN" },
+            { { "Options", "Sound" }, "PM_OPTAUD_SCN" },
+            { { "Options", "Controls" }, "FE_CC_SCN" },
+            { { "Options", "Change keys" }, "PM_OPTCON_SCN" },
+            { { "Options", "Graphics" }, "FE_GRAPHICS" },
+            { { "Extras" }, "FE_Extras_SCN" },
+            { { "Extras", "Music" }, "FE_MUSIC" },
+            { { "Extras", "Credits" }, "Credits_SCN" },
+        };
+        for (const Way& way : menuWays)
+            Visit(way, "FE_MM_SCN");
+
+        ChooseInTurn({ "New game", "Normal", "Begin" });
+        AwaitPlay();
+        Pause();
+        const Way pauseWays[] = {
+            { {}, "PM_MAIN_SCN" },
+            { { "Mission" }, "PM_MISSION" },
+            { { "Spells" }, "PM_GS_Screen" },
+            { { "Finds" }, "PM_COL_SCN" },
+            { { "Finds", "The Daily Augurist" }, "News_Screen" },
+            { { "Finds", "The Hoofnote" }, "News_Screen" },
+            { { "Finds", "Arcanist Wireless" }, "Rad_Screen" },
+            { { "Options" }, "PM_OPT_MAIN_SCN" },
+            { { "Options", "Controls" }, "PM_CC_SCN" },
+            { { "Options", "Sound" }, "PM_OPTAUD_SCN" },
+            { { "Quit" }, "MB:MSGBOXSCN" },
+        };
+        for (const Way& way : pauseWays)
+            Visit(way, "PM_MAIN_SCN");
+        Back();
+        EXPECT_EQ(Game::GetState(), GAME_PLAYING);
+        EXPECT_EQ(Input::GetContext(), INPUT_CONTEXT_PLAYING);
+
+        g_missionRequests.m_saveNow = true;
+        Run(1);
+        Pause();
+        ChooseInTurn({ "Quit", "Yes" });
+        ASSERT_TRUE(RunUntil([] { return GetTopScreen() == "FE_MM_SCN"; }));
+        Settle();
+        Visit({ { "New game" }, "FE_MB:MSGBOXSCN" }, "FE_MM_SCN");
+        Visit({ { "The duel", "Yes" }, "ChpDiff:FE_DIF_SCN" }, "FE_MM_SCN");
+        Choose("Continue");
+        AwaitPlay();
+    }
+};
+}
+
+TEST_F(MenuScene, EveryPageIsReachedAndLeftWithTheKeyboard)
+{
+    VisitAllPages(Device::Keyboard);
+}
+
+TEST_F(MenuScene, EveryPageIsReachedAndLeftWithTheMouse)
+{
+    VisitAllPages(Device::Mouse);
+}
+
+TEST_F(MenuScene, EveryPageIsReachedAndLeftWithAPad)
+{
+    VisitAllPages(Device::Pad);
+}
