@@ -47,6 +47,6 @@ public:
     static void OnStartMenuEvent(const char* name, CeScreen* screen);
     // The game begins in a few steps. Chapter 0 is a new one.
     static void RequestStart(int chapter, bool challenge);
-    static void LeaveForGame(); // which then finds what it is to load
+    static void LeaveForGame();           // which then finds what it is to load
     static void OpenUrl(const char* url); // in the player's browser
 };

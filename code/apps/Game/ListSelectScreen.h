@@ -15,7 +15,7 @@ public:
     static void AddItem(const char* text); // copied
     static void Close();
 
-    static Result Update(); // once a frame
+    static Result Update();         // once a frame
     static const char* GetChosen(); // until the list is closed
 };
 

@@ -62,7 +62,8 @@ protected:
             if (screen->m_pNames->GetText(candidate.m_name) != variable)
                 continue;
             const auto& [word, id, text] = candidate.m_value;
-            const wchar_t* const wide = id == CeTextValue::WideText ? static_cast<const wchar_t*>(text.Get()) : BmpFontMgr::GetText(id);
+            const wchar_t* const wide = id == CeTextValue::WideText ? static_cast<const wchar_t*>(text.Get())
+                                                                    : BmpFontMgr::GetText(id);
             if (!wide)
                 return text ? static_cast<const char*>(text.Get()) : "";
             const std::wstring_view shown = BmpFontMgr::ExpandTokens(wide);
@@ -73,7 +74,8 @@ protected:
     static bool GetBool(const char* variable)
     {
         bool value = false;
-        EXPECT_TRUE(CeFrontEndMgr::GetScreenBool(CeFrontEndMgr::FindTopInputScreen(), variable, &value)) << variable;
+        EXPECT_TRUE(CeFrontEndMgr::GetScreenBool(CeFrontEndMgr::FindTopInputScreen(), variable, &value))
+            << variable;
         return value;
     }
 
@@ -90,8 +92,14 @@ protected:
             Press(key);
         Settle();
     }
-    void Accept() const { m_device == Device::Mouse ? ClickAndSettle(MouseButton::Left) : Push(VK_RETURN, XINPUT_GAMEPAD_A); }
-    void Back() const { m_device == Device::Mouse ? ClickAndSettle(MouseButton::Right) : Push(VK_ESCAPE, XINPUT_GAMEPAD_B); }
+    void Accept() const
+    {
+        m_device == Device::Mouse ? ClickAndSettle(MouseButton::Left) : Push(VK_RETURN, XINPUT_GAMEPAD_A);
+    }
+    void Back() const
+    {
+        m_device == Device::Mouse ? ClickAndSettle(MouseButton::Right) : Push(VK_ESCAPE, XINPUT_GAMEPAD_B);
+    }
     void Left() const { Push(VK_LEFT, XINPUT_GAMEPAD_DPAD_LEFT); }
     void Right() const { Push(VK_RIGHT, XINPUT_GAMEPAD_DPAD_RIGHT); }
     void Down() const { Push(VK_DOWN, XINPUT_GAMEPAD_DPAD_DOWN); }

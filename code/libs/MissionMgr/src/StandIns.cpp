@@ -160,3 +160,34 @@ bool PersistentDataChunk::GetS32(int, std::int32_t*) const
 {
     return false;
 }
+
+bool MissionMgr::StartFromMenu(bool, int chapter)
+{
+    RunFlowAction(chapter == 1 ? GetFirstStoryNode() : GetNextStoryNode(GetFirstStoryNode()));
+    return true;
+}
+int MissionMgr::GetFurthestChapter()
+{
+    return 0;
+}
+void MissionMgr::LeaveChallengeMode() {}
+void MissionMgr::ResetChallengeState() {}
+void MissionMgr::FillChallengeInfoScreen(ChallengeInfoTexts*, CeScreen*, int) {}
+void ChallengeMgr::StartChallenge(int) {}
+void ChallengeMgr::FillScoreboardScreens() {}
+const char* ChallengeMgr::GetPlayScreenName()
+{
+    return nullptr;
+}
+int ChallengeMgr::CountEntries(int)
+{
+    return 0;
+}
+const ScoreRow* ChallengeMgr::BuildScoreboard(int)
+{
+    return nullptr;
+}
+float ChallengeMgr::GetStarRating(std::int64_t, int)
+{
+    return 0;
+}

@@ -98,7 +98,10 @@ void Highlight(ItemList* list, int row, const char* firstMovie)
     if (!isLocked)
         AK::SoundEngine::SetState(MusicStateGroup, ChapterStates[row]);
     SelectBoard(0);
-    ShowImage(isLocked ? LockedImage : row, onSecond, isFirst ? firstMovie : onSecond ? "_Show2from1" : "_Show1from2");
+    ShowImage(isLocked ? LockedImage : row, onSecond,
+              isFirst    ? firstMovie
+              : onSecond ? "_Show2from1"
+                         : "_Show1from2");
 }
 }
 

@@ -28,7 +28,8 @@ public:
     static void StartCurrent(bool challenge);
 
     static void PlayIfUnlocked(const char* movie, CeScreen* screen);
-    // Sets the music of the menu's last layer, and plays the movie whose name has that layer's number for "%d".
+    // Sets the music of the menu's last layer, and plays the movie whose name has that layer's number for
+    // "%d".
     static void SelectLastLayer(const char* pattern, CeScreen* screen);
 };
 

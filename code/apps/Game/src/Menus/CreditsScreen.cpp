@@ -37,13 +37,16 @@ struct Row
 
     wchar_t m_columns[COLUMN_COUNT][MaxLength + 1];
 
-    void Set(Column column, std::wstring_view text) { text.copy(m_columns[column], MaxLength); } // while it is empty
+    void Set(Column column, std::wstring_view text)
+    {
+        text.copy(m_columns[column], MaxLength);
+    } // while it is empty
 };
 
 struct Credits
 {
     CeScreen* m_pScreen;
-    Row m_rows[RowCount]; // the screen shows them from here
+    Row m_rows[RowCount];       // the screen shows them from here
     const wchar_t* m_pNextLine; // null: on the next page
     int m_fetches;
     bool m_isRolling;
@@ -57,13 +60,15 @@ void ShowRows(bool shown)
         {
             char name[16];
             snprintf(name, sizeof name, "%d%c", row + 1, 'a' + column);
-            CeFrontEndMgr::SetScreenWideString(s_credits.m_pScreen, name, shown ? s_credits.m_rows[row].m_columns[column] : L"");
+            CeFrontEndMgr::SetScreenWideString(s_credits.m_pScreen, name,
+                                               shown ? s_credits.m_rows[row].m_columns[column] : L"");
         }
 }
 
 CePlayingMovie* FindScrolling()
 {
-    CePlayingMovie* const playing = CeFrontEndMgr::FindPlayingMovie(CeFrontEndMgr::FindMovie("Credits_ScrollUp"));
+    CePlayingMovie* const playing =
+        CeFrontEndMgr::FindPlayingMovie(CeFrontEndMgr::FindMovie("Credits_ScrollUp"));
     return playing && !playing->HasEnded() ? playing : nullptr;
 }
 
@@ -78,7 +83,8 @@ const wchar_t* FetchPage()
     const int page = ++s_credits.m_fetches;
     if (page > LastFetch)
         Finish();
-    const wchar_t* const text = page <= PageCount ? BmpFontMgr::GetText(NameHash(RowName("CREDITS_%d", page))) : nullptr;
+    const wchar_t* const text =
+        page <= PageCount ? BmpFontMgr::GetText(NameHash(RowName("CREDITS_%d", page))) : nullptr;
     return text ? text : L"";
 }
 
@@ -94,7 +100,8 @@ Row SortIntoColumns(std::wstring_view line)
 {
     const std::size_t stars = line.starts_with(L"**") ? 2 : line.starts_with(L'*') ? 1 : 0;
     line.remove_prefix(stars);
-    const std::size_t divide = line.starts_with(L'-') || line.starts_with(L'~') ? line.find(line[0], 1) : line.npos;
+    const std::size_t divide =
+        line.starts_with(L'-') || line.starts_with(L'~') ? line.find(line[0], 1) : line.npos;
 
     Row row = {};
     if (divide == line.npos)
@@ -116,7 +123,8 @@ void CreditsScreen::Init()
 
 void CreditsScreen::Start()
 {
-    g_missionRequests.m_creditsRequested = false; // or a screen that does not say so would have them after every game
+    g_missionRequests.m_creditsRequested =
+        false; // or a screen that does not say so would have them after every game
     s_credits.m_isRolling = true;
     s_credits.m_pScreen = DisplayNamedScreen("Credits_SCN", PRIORITY_MENU);
     if (CePlayingMovie* const scrolling = FindScrolling())

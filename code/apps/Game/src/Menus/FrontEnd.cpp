@@ -189,7 +189,8 @@ void GoOnAfterCredits()
         return;
     }
     FEMusic::Stop();
-    const bool wasWatched = std::ranges::count(g_gameSettings.m_unlockedKeys, std::uint32_t(NameHash("CharacterHistory"))) > 0;
+    const bool wasWatched =
+        std::ranges::count(g_gameSettings.m_unlockedKeys, std::uint32_t(NameHash("CharacterHistory"))) > 0;
     PlayCutsceneVideo("FINALVIDEO", &s_visit.m_finalVideo, false, false);
     DisplayNamedScreen("CharacterHistory", PRIORITY_MENU);
     SetName(flow.m_nextScreen, wasWatched ? "FE_MM_SCN" : "Thnks:MSGBOXSCN_SINGLEINPUT");

@@ -2,8 +2,8 @@
 
 struct CeScreen;
 
-// Quality and display mode, which "config.txt" keeps. A new mode is tried when the page is left, and kept only
-// once the player has confirmed it.
+// Quality and display mode, which "config.txt" keeps. A new mode is tried when the page is left, and kept
+// only once the player has confirmed it.
 class GraphicsOptions
 {
 public:

@@ -19,7 +19,8 @@ void Jukebox::CollectTracks()
 {
     std::ranges::fill(s_events, nullptr);
     for (const NamedData* node : LevelMgr::GetActiveNamedData())
-        if (int number; node->StringEquals("Type", "Pickup") && node->StringEquals("PickupType", "MusicTrack") &&
+        if (int number; node->StringEquals("Type", "Pickup") &&
+                        node->StringEquals("PickupType", "MusicTrack") &&
                         sscanf(node->GetText("PickupStr"), "COL_MUS_TK%d", &number) == 1 && number >= 1 &&
                         number <= TrackCount && g_gameSettings.IsPickupFound(node->GetText("Name")))
             s_events[number - 1] = node->GetText("WWString");
@@ -29,7 +30,8 @@ void Jukebox::CollectTracks()
 void Jukebox::UpdateCountToken()
 {
     static char s_count[12];
-    snprintf(s_count, sizeof s_count, "%d", TrackCount - static_cast<int>(std::ranges::count(s_events, nullptr)));
+    snprintf(s_count, sizeof s_count, "%d",
+             TrackCount - static_cast<int>(std::ranges::count(s_events, nullptr)));
     BmpFontMgr::SetToken("[MUSIC_CNT]", s_count, true);
 }
 

@@ -47,8 +47,8 @@ struct Board
     int m_shownIndex = LastBoard + 2;
     int m_pendingIndex = NoBoard;
     bool m_isLocal = false;
-    bool m_isBusy = false;            // with a request
-    bool m_staysOnResult = false;     // no other board can be stepped to
+    bool m_isBusy = false;        // with a request
+    bool m_staysOnResult = false; // no other board can be stepped to
     bool m_returnsToChallenges = false;
 
     int m_filter = FILTER_WORLD;
@@ -106,7 +106,8 @@ void WriteScore(int index)
         FormatRaceTime(value, -row.m_value);
     else
         snprintf(value, sizeof value, "%d", static_cast<int>(row.m_value));
-    WriteRow(index + 1, &row, s_texts.m_ranks[index], value, ChallengeMgr::GetStarRating(-row.m_value, s_board.m_shownIndex));
+    WriteRow(index + 1, &row, s_texts.m_ranks[index], value,
+             ChallengeMgr::GetStarRating(-row.m_value, s_board.m_shownIndex));
 }
 
 void ClearRows()
@@ -326,8 +327,10 @@ void LeaderboardScreen::Refresh()
         WriteScore(index);
     const int shown = s_board.m_shownIndex;
     const bool hasTitle = shown >= 0 && shown <= LastBoard + 1;
-    snprintf(s_texts.m_title, sizeof s_texts.m_title, shown % 2 ? "FE_LDR_%d_SC" : "FEMO_chal%d", shown / 2 + 1);
-    WriteTitles(hasTitle ? s_texts.m_title : "", FilterTitles[s_board.m_filter], s_board.m_index >= 0 ? "FE_LDR_TIME" : "FE_LDR_BRD_SCO");
+    snprintf(s_texts.m_title, sizeof s_texts.m_title, shown % 2 ? "FE_LDR_%d_SC" : "FEMO_chal%d",
+             shown / 2 + 1);
+    WriteTitles(hasTitle ? s_texts.m_title : "", FilterTitles[s_board.m_filter],
+                s_board.m_index >= 0 ? "FE_LDR_TIME" : "FE_LDR_BRD_SCO");
 
     if (s_board.m_filter == FILTER_NEIGHBOURS && s_board.m_rowCount > 0)
     {

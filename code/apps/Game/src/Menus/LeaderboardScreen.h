@@ -2,8 +2,8 @@
 
 struct CeScreen;
 
-// Ten rows of a challenge's board. The boards are local: a screen that asks for one of an online service gets no
-// rows, and is sent back. Even boards hold the times of a chapter, negative ones points.
+// Ten rows of a challenge's board. The boards are local: a screen that asks for one of an online service gets
+// no rows, and is sent back. Even boards hold the times of a chapter, negative ones points.
 class LeaderboardScreen
 {
 public:
@@ -11,7 +11,7 @@ public:
 
     static void Init();
     static void Term();
-    static void Update(); // also opens the name entry for a new result
+    static void Update();                   // also opens the name entry for a new result
     static void SetPendingBoard(int board); // for the next screen
 
     static void OnScoreboardEvent(const char* command, CeScreen* screen);

@@ -89,6 +89,7 @@ void MiniScoreboard::Refresh()
     for (int i = 0; i < s_board.m_rowCount; ++i)
     {
         FormatRaceTime(s_board.m_timeTexts[i], s_board.m_times[i]);
-        WriteRow(screen, i + 1, s_board.m_timeTexts[i], ChallengeMgr::GetStarRating(s_board.m_times[i], 2 * s_board.m_chapter) + 1);
+        WriteRow(screen, i + 1, s_board.m_timeTexts[i],
+                 ChallengeMgr::GetStarRating(s_board.m_times[i], 2 * s_board.m_chapter) + 1);
     }
 }

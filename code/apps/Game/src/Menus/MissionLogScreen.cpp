@@ -57,7 +57,8 @@ Entry FindEntry(const NameKey& mission)
     if (*mission.GetText() && !mission.IsNone())
         for (const NamedData* record : LevelMgr::GetActiveNamedData())
             if (record->StringEquals("Type", "FrontEndData") && record->StringEquals("Text", mission))
-                entry = { record->GetText("Text"), record->GetText("Discription"), record->GetFloat("Textid") };
+                entry = { record->GetText("Text"), record->GetText("Discription"),
+                          record->GetFloat("Textid") };
     return entry;
 }
 
@@ -80,7 +81,8 @@ void WriteRows(const StoryNode& node)
         if (isSingle)
             WriteRow(row + 1, "", entry.m_pText, entry, row == 0);
         else
-            WriteRow(row + 1, entry.m_pText, "ENC_compl_in_any_order", entry, !MissionMgr::IsSubMissionComplete(row));
+            WriteRow(row + 1, entry.m_pText, "ENC_compl_in_any_order", entry,
+                     !MissionMgr::IsSubMissionComplete(row));
     }
     CeFrontEndMgr::SetScreenString(s_log.m_pScreen, "Objective", OnScreenText::GetObjectiveText(), true);
     CeFrontEndMgr::SetScreenBool(s_log.m_pScreen, "Objective_Visible", isSingle);
@@ -151,7 +153,8 @@ void MissionLogScreen::OnEvent(const char* data, CeScreen* screen)
         return;
     if (strcmp(data, "Cancel") == 0)
         s_log.m_result = CANCELLED;
-    const bool isFromMenu = g_game.m_previousState == GAME_PAUSE_MENU || g_game.m_previousState == GAME_OPTIONS;
+    const bool isFromMenu =
+        g_game.m_previousState == GAME_PAUSE_MENU || g_game.m_previousState == GAME_OPTIONS;
     if (const char* const movie = GetTextAfter("B#", data); movie && isFromMenu)
         PlayNamedMovie(movie, screen);
     for (int row = 0; row < RowCount; ++row)

@@ -31,9 +31,12 @@ struct Collection
     int m_issueCount;
     const char* m_pTitleKey;
 };
-constexpr Collection Newspapers = { "News_Screen", "DailyAugurist", ITEM_NEWSPAPER, "Name", MaxIssues, "HeadlineString" };
-constexpr Collection Magazines = { "News_Screen", "Hoofnote", ITEM_MAGAZINE, "Name", MaxIssues, "HeadlineString" };
-constexpr Collection Broadcasts = { "Rad_Screen", "ArcanistWireless", ITEM_BROADCAST, "WWString", 14, "WWString" };
+constexpr Collection Newspapers = { "News_Screen", "DailyAugurist", ITEM_NEWSPAPER,
+                                    "Name",        MaxIssues,       "HeadlineString" };
+constexpr Collection Magazines = { "News_Screen", "Hoofnote", ITEM_MAGAZINE,
+                                   "Name",        MaxIssues,  "HeadlineString" };
+constexpr Collection Broadcasts = { "Rad_Screen", "ArcanistWireless", ITEM_BROADCAST, "WWString",
+                                    14,           "WWString" };
 
 // One is open at a time.
 ItemList s_list;
@@ -52,15 +55,18 @@ int GetNumber(const char* text)
 bool IsFound(const NamedData& issue, InventoryItemType type)
 {
     const Player* const player = PlayerMgr::GetCurrentPlayer();
-    return player && InventoryMgr::GetItemCount(type, issue.GetStringOrNull("Name"), player->m_pInventory) >= 1;
+    return player &&
+           InventoryMgr::GetItemCount(type, issue.GetStringOrNull("Name"), player->m_pInventory) >= 1;
 }
 
 void OpenList(const Collection& collection)
 {
     const NamedData* issues[MaxIssues] = {};
     for (const NamedData* node : LevelMgr::GetActiveNamedData())
-        if (node->StringEquals("Type", "Pickup") && node->StringEquals("PickupType", collection.m_pPickupType))
-            if (const int number = GetNumber(node->GetText(collection.m_pNumberedKey)); number >= 0 && number < collection.m_issueCount)
+        if (node->StringEquals("Type", "Pickup") &&
+            node->StringEquals("PickupType", collection.m_pPickupType))
+            if (const int number = GetNumber(node->GetText(collection.m_pNumberedKey));
+                number >= 0 && number < collection.m_issueCount)
                 issues[number] = node;
 
     s_list.Init(collection.m_pScreen, PRIORITY_PAGE, true);
@@ -110,7 +116,8 @@ void PlayBroadcast(int row)
     static AudioCallbackRecord s_callback = { OnEventEnd, nullptr, AK_EndOfEvent };
     StopBroadcast(false);
     AudioManager::PostEventByName("StopFE_PauseMenuAmb");
-    s_broadcast = AudioManager::PostEventByName(s_found[row]->GetText("AudioEvent"), &s_callback, AudioManager::GetGlobalObject());
+    s_broadcast = AudioManager::PostEventByName(s_found[row]->GetText("AudioEvent"), &s_callback,
+                                                AudioManager::GetGlobalObject());
     s_playingRow = row;
 }
 }

@@ -133,7 +133,8 @@ void Game::FillSpellKeysScreen(CeScreen* screen)
         write("Key%d", row.m_pKey);
         write("Key%da", isAvailable ? row.m_pSpell : "LOCKED_SPELL_ID");
         write("Des%d", isAvailable ? row.m_pDescription : "LOCKED_SPELL_ID");
-        CeFrontEndMgr::SetScreenInt(screen, RowName("Col%d", number), isAvailable ? availableColour : lockedColour);
+        CeFrontEndMgr::SetScreenInt(screen, RowName("Col%d", number),
+                                    isAvailable ? availableColour : lockedColour);
         ++number;
     }
 }

@@ -138,7 +138,8 @@ constexpr MenuCommand Commands[] = {
     { "StartChapterGame", [](CeScreen*) { ChapterSelect::StartCurrent(false); } },
 
     { "ChallangeChapterSelectInit", [](CeScreen* screen) { ChapterSelect::OpenChallenges(screen, false); } },
-    { "ChallangeChapterSelectInitALT", [](CeScreen* screen) { ChapterSelect::OpenChallenges(screen, true); } },
+    { "ChallangeChapterSelectInitALT",
+      [](CeScreen* screen) { ChapterSelect::OpenChallenges(screen, true); } },
     { "ChallangeTypeSelectInit", LeaderboardSelect::Open },
     { "ShowStartChallenge", ShowChallengeStart },
     { "StartChallengeSpeed", [](CeScreen*) { ChapterSelect::StartCurrent(true); } },
@@ -200,7 +201,8 @@ void FrontEnd::OnStartMenuEvent(const char* name, CeScreen* screen)
 void FrontEnd::OpenUrl(const char* url)
 {
     char parameters[1024];
-    if (snprintf(parameters, sizeof parameters, "url.dll,FileProtocolHandler %s", url) >= std::ssize(parameters))
+    if (snprintf(parameters, sizeof parameters, "url.dll,FileProtocolHandler %s", url) >=
+        std::ssize(parameters))
         return LogHook("The link \"%.60s...\" is too long\n", url);
     ShellExecuteA(nullptr, "open", "rundll32.exe", parameters, nullptr, SW_SHOWDEFAULT);
 }

@@ -30,7 +30,8 @@ const char* GetScreenName(const SystemMessageBox& box)
 
 void WriteTexts(const SystemMessageBox& box)
 {
-    const auto write = [&](const char* variable, const char* text) { CeFrontEndMgr::SetScreenString(box.m_pScreen, variable, text, true); };
+    const auto write = [&](const char* variable, const char* text)
+    { CeFrontEndMgr::SetScreenString(box.m_pScreen, variable, text, true); };
     const bool hasMessage = box.m_pMessage && *box.m_pMessage;
     write("Head", hasMessage ? box.m_pHeader : "");
     write("Desc", hasMessage ? box.m_pMessage : box.m_pHeader);

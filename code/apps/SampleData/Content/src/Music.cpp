@@ -53,13 +53,17 @@ Samples Perform(std::span<const Bar> bars, float barSeconds)
 // What can be found, to be heard in the menus.
 void AddFinds(SoundBank& music)
 {
-    const std::span<const Bar> tunes[] = { std::span(MenuTune).subspan(4, 4), std::span(GameTune).subspan(8, 4) };
+    const std::span<const Bar> tunes[] = { std::span(MenuTune).subspan(4, 4),
+                                           std::span(GameTune).subspan(8, 4) };
     for (int i = 0; i < 2; ++i)
     {
         const std::string number = std::to_string(i + 1);
         music.Sound("Jukebox" + number, "Jukebox", Perform(tunes[i], 1.5f)).Streamed().Loop();
         music.Event("Play_Jukebox_" + number).Pause("Score").Stop("Jukebox", 300).Play("Jukebox" + number);
-        music.EventSound("Play_Wireless_" + number, "Jukebox", Murmur(130 + 70.0f * i, "Good evening, listeners, wherever you may hide.")).Streamed();
+        music
+            .EventSound("Play_Wireless_" + number, "Jukebox",
+                        Murmur(130 + 70.0f * i, "Good evening, listeners, wherever you may hide."))
+            .Streamed();
     }
 }
 

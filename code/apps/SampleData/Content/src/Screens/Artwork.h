@@ -2,7 +2,8 @@
 
 #include "SampleData/Formats/ScreenWriter.h"
 
-// The pictures and fonts of the screens. All pictures but the night, the shade and the pointer are white, to be tinted.
+// The pictures and fonts of the screens. All pictures but the night, the shade and the pointer are white, to
+// be tinted.
 namespace Art
 {
 inline constexpr char Night[] = "frontend/night";

@@ -33,7 +33,8 @@ void Canvas::Wash(const std::function<Paint(ScreenPoint)>& paint)
     Wash({ -m_size.x, -m_size.y }, m_size, paint);
 }
 
-void Canvas::Wash(ScreenPoint lowerLeft, ScreenPoint upperRight, const std::function<Paint(ScreenPoint)>& paint)
+void Canvas::Wash(ScreenPoint lowerLeft, ScreenPoint upperRight,
+                  const std::function<Paint(ScreenPoint)>& paint)
 {
     const auto getColumn = [this](float x) { return static_cast<int>((0.5f + x / m_size.x) * m_width); };
     const auto getRow = [this](float y) { return static_cast<int>((0.5f - y / m_size.y) * m_height); };
@@ -43,13 +44,14 @@ void Canvas::Wash(ScreenPoint lowerLeft, ScreenPoint upperRight, const std::func
     for (int row = std::max(getRow(upperRight.y) - 1, 0); row <= lastRow; ++row)
         for (int column = firstColumn; column <= lastColumn; ++column)
         {
-            const Paint over = paint(
-                { ((column + 0.5f) / m_width - 0.5f) * m_size.x, (0.5f - (row + 0.5f) / m_height) * m_size.y });
+            const Paint over = paint({ ((column + 0.5f) / m_width - 0.5f) * m_size.x,
+                                       (0.5f - (row + 0.5f) / m_height) * m_size.y });
             if (over.m_opacity <= 0)
                 continue;
             Paint& texel = m_texels[row * m_width + column];
             texel.m_opacity += over.m_opacity * (1 - texel.m_opacity);
-            texel.m_colour = texel.m_colour + (over.m_colour - texel.m_colour) * (over.m_opacity / texel.m_opacity);
+            texel.m_colour =
+                texel.m_colour + (over.m_colour - texel.m_colour) * (over.m_opacity / texel.m_opacity);
         }
 }
 
@@ -94,11 +96,13 @@ float Canvas::GetCoverage(float depth) const
 
 Picture Canvas::ToPicture() const
 {
-    const auto toByte = [](float value) { return static_cast<std::uint32_t>(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f); };
+    const auto toByte = [](float value)
+    { return static_cast<std::uint32_t>(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f); };
     return Picture(m_width, m_height,
                    [&](int x, int y)
                    {
                        const auto& [colour, opacity] = m_texels[y * m_width + x];
-                       return toByte(opacity) << 24 | toByte(colour.x) << 16 | toByte(colour.y) << 8 | toByte(colour.z);
+                       return toByte(opacity) << 24 | toByte(colour.x) << 16 | toByte(colour.y) << 8 |
+                              toByte(colour.z);
                    });
 }

@@ -25,7 +25,10 @@ public:
     void Wash(ScreenPoint lowerLeft, ScreenPoint upperRight, const std::function<Paint(ScreenPoint)>& paint);
     // With round ends, from one radius to another.
     void Stroke(ScreenPoint from, ScreenPoint to, float fromRadius, float toRadius, const Paint& paint);
-    void Dot(ScreenPoint place, float radius, const Paint& paint) { Stroke(place, place, radius, radius, paint); }
+    void Dot(ScreenPoint place, float radius, const Paint& paint)
+    {
+        Stroke(place, place, radius, radius, paint);
+    }
     void Polygon(const std::vector<ScreenPoint>& corners, const Paint& paint);
 
     // How much of a texel is covered whose middle lies so far inside an edge.

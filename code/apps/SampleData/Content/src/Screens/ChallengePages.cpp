@@ -9,7 +9,9 @@ namespace
 ObjectWriter AddScoreRow(Page& page, int number, const char* starVariable, float noStar)
 {
     ObjectWriter row = page.Group({ 0, page.TakeRoom(0.33f) }).ShownIf(Numbered("Enabled", number));
-    row.Sprite({}, { 6.4f, 0.32f }, Band).Colour(ScreenColour(Ember, 150)).ShownIf(Numbered("Highlight", number));
+    row.Sprite({}, { 6.4f, 0.32f }, Band)
+        .Colour(ScreenColour(Ember, 150))
+        .ShownIf(Numbered("Highlight", number));
     row.Text({ -2.4f, 0 }, "", Font(SMALL)).From(Numbered("Rank", number)).Align(TEXT_TO_END);
     row.Text({ -2, 0 }, "", Font(SMALL)).From(Numbered("Name", number)).Align(TEXT_FROM_START);
     row.Text({ 0.45f, 0 }, "", Font(SMALL)).From(Numbered("Time", number));
@@ -27,7 +29,9 @@ void AddStart(FrontEndPackage& package)
     page.Stars(page, { 0.5f, y }, "Star", 1);
     const float limits = page.TakeRoom(0.45f);
     for (int limit = 0; limit < 4; ++limit)
-        page.Label({ 1.6f * limit - 2.4f, limits }, "", SMALL, Mist).From(Numbered("Title", 7 + limit)).Fit(1.5f);
+        page.Label({ 1.6f * limit - 2.4f, limits }, "", SMALL, Mist)
+            .From(Numbered("Title", 7 + limit))
+            .Fit(1.5f);
     page.Label({ 0.45f, page.TakeRoom(0.5f) }, "", SMALL, Gold).From("Title2");
     for (int number = 1; number <= 5; ++number)
         AddScoreRow(page, number, "FRDS_STAR", 1);
@@ -53,7 +57,9 @@ void AddBoard(FrontEndPackage& package)
     page.Choice("Previous board").Fire("Scoreboard", "Left");
     page.On(CE_INPUT_LEFT).Fire("Scoreboard", "Left");
     page.On(CE_INPUT_RIGHT).Fire("Scoreboard", "Right");
-    page.OnIntro().Fire("Scoreboard", "Movies;Board_Ready;Board_Wait;None").Fire("Scoreboard", "Init_LocalChallenge");
+    page.OnIntro()
+        .Fire("Scoreboard", "Movies;Board_Ready;Board_Wait;None")
+        .Fire("Scoreboard", "Init_LocalChallenge");
     page.Movie("Board_Ready").Fire("Scoreboard", "Update");
     page.Back().Close().Fire("Scoreboard", "Back");
 }
@@ -62,7 +68,8 @@ void AddNameEntry(FrontEndPackage& package)
 {
     Page page(package, "NAMEENTRY_SCN");
     page.Panel("Your name", 5, 2.4f, "KEYS_NAME");
-    ButtonWriter field = page.Button("Name", { 0, page.TakeRoom(0.9f) }, { 3, 0.6f }); // keeps the keys from the board
+    ButtonWriter field =
+        page.Button("Name", { 0, page.TakeRoom(0.9f) }, { 3, 0.6f }); // keeps the keys from the board
     field.Sprite({}, { 4, 0.55f }, Band).Colour(ScreenColour(Ember, 150)).ShownIf("FlashBox");
     field.Text({}, "", Font(HEADING)).From("Name");
 }
@@ -74,7 +81,8 @@ void AddGroup(FrontEndPackage& package, int group)
     Page page(package, getName(group));
     page.Panel(Numbered("Trials, page ", group), 7, 3.9f, "KEYS_PAGES");
     for (int number = 1; number <= 5; ++number)
-        page.Setting(Numbered("Trial ", 5 * (group - 1) + number), Numbered("Score", number)).Fire("ChallengeSelectMenu", Numbered("Play", number));
+        page.Setting(Numbered("Trial ", 5 * (group - 1) + number), Numbered("Score", number))
+            .Fire("ChallengeSelectMenu", Numbered("Play", number));
     page.OnIntro().Fire(StartMenu, "ChallengeSelectScreen").Fire("ChallengeSelectMenu", "RefreshScores");
     for (const char* side : { "_FE_CHAL1_LEFT", "_FE_CHAL1_RIGHT" })
         page.Movie(Numbered("C", group, side)).Swap(getName(3 - group));
@@ -96,7 +104,8 @@ void AddResults(FrontEndPackage& package)
     for (int step = 1; step <= 4; ++step)
         page.OnIntro().At(0.5f * step).Fire(Result, "ScoreOn");
 
-    Page failure = MakeBox(package, "CHALRES_FAIL_SCN", "Out of time", "A challenge may last half an hour at most.");
+    Page failure =
+        MakeBox(package, "CHALRES_FAIL_SCN", "Out of time", "A challenge may last half an hour at most.");
     for (Page* result : { &page, &failure })
     {
         result->Choice("Continue").Close().Fire(Result, "Continue");

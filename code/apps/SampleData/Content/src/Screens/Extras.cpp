@@ -18,8 +18,10 @@ void AddCredits(FrontEndPackage& package)
         FontSize m_size;
         std::uint32_t m_colour;
         TextAlignment m_alignment;
-    } Columns[] = { { "a", 0, HEADING, Gold, TEXT_CENTRED }, { "b", 0, NORMAL, Moonlight, TEXT_CENTRED },
-                    { "c", 0, NORMAL, Gold, TEXT_CENTRED },  { "d", -0.2f, SMALL, Mist, TEXT_TO_END },
+    } Columns[] = { { "a", 0, HEADING, Gold, TEXT_CENTRED },
+                    { "b", 0, NORMAL, Moonlight, TEXT_CENTRED },
+                    { "c", 0, NORMAL, Gold, TEXT_CENTRED },
+                    { "d", -0.2f, SMALL, Mist, TEXT_TO_END },
                     { "e", 0.2f, NORMAL, Moonlight, TEXT_FROM_START } };
 
     // With a night of its own: after the end of the story no other screen is up.
@@ -32,9 +34,13 @@ void AddCredits(FrontEndPackage& package)
     {
         ObjectWriter row = roll.Group({ 0, 3.3f - number * RowHeight });
         for (const auto& column : Columns)
-            row.Text({ column.m_x, 0 }, "", Font(column.m_size)).Colour(ScreenColour(column.m_colour)).Align(column.m_alignment).From(Numbered("", number, column.m_pLetter));
+            row.Text({ column.m_x, 0 }, "", Font(column.m_size))
+                .Colour(ScreenColour(column.m_colour))
+                .Align(column.m_alignment)
+                .From(Numbered("", number, column.m_pLetter));
         if (number == 1 || number == RowCount)
-            scroll.Animate(row.Alpha(), { { 0, number == 1 ? 255 : 0 }, { SecondsARow, number == 1 ? 0 : 255 } });
+            scroll.Animate(row.Alpha(),
+                           { { 0, number == 1 ? 255 : 0 }, { SecondsARow, number == 1 ? 0 : 255 } });
     }
     page.Keys("KEYS_BACK");
     page.Back().Fire("CreditsScreen", "Back");

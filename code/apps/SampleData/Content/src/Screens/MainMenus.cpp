@@ -13,11 +13,13 @@ void AddSky(FrontEndPackage& package)
     sky.StayVisible().Sprite({}, NightSize, Night);
 
     // Marsh lights rise one after the other, and go out.
-    constexpr ScreenPoint Lights[] = { { 1.2f, -2.7f }, { 5.1f, -2.4f }, { -0.4f, -2.3f }, { 3.9f, -2.9f }, { 2.3f, -2.2f }, { -5.4f, -2.8f } };
+    constexpr ScreenPoint Lights[] = { { 1.2f, -2.7f }, { 5.1f, -2.4f }, { -0.4f, -2.3f },
+                                       { 3.9f, -2.9f }, { 2.3f, -2.2f }, { -5.4f, -2.8f } };
     float start = 0;
     for (const auto [x, y] : Lights)
     {
-        const ObjectWriter light = sky.Sprite({ x, y }, { 0.22f, 0.22f }, Glow).Colour(ScreenColour(0xC8FFD0, 0));
+        const ObjectWriter light =
+            sky.Sprite({ x, y }, { 0.22f, 0.22f }, Glow).Colour(ScreenColour(0xC8FFD0, 0));
         sky.OnIdle()
             .Animate(light.Alpha(), { { start, 0 }, { start + 2, 230 }, { start + 5, 0 } })
             .Animate(&light->m_position, { { start, { x, y, 0 } }, { start + 5, { x + 0.3f, y + 0.7f, 0 } } })
@@ -78,7 +80,9 @@ void AddMainMenu(FrontEndPackage& package)
 
 void AddOverwriteBox(FrontEndPackage& package, const char* name, const char* next)
 {
-    Page box = MakeBox(package, name, "Begin anew?", "Your saved game will be replaced at the first checkpoint. Your options and finds stay.");
+    Page box =
+        MakeBox(package, name, "Begin anew?",
+                "Your saved game will be replaced at the first checkpoint. Your options and finds stay.");
     box.Choice("Yes").Swap(next);
     box.Choice("No").Close();
     box.FocusFirst(box.LastRow());
@@ -114,7 +118,8 @@ void AddLastWord(FrontEndPackage& package, const char* name, const char* start)
     page.Back().Close();
 }
 
-void AddChapterList(FrontEndPackage& package, const char* name, const char* heading, const char* init, const std::string& movie)
+void AddChapterList(FrontEndPackage& package, const char* name, const char* heading, const char* init,
+                    const std::string& movie)
 {
     Page page(package, name);
     page.Panel(heading, 7, 4.8f);
@@ -131,13 +136,17 @@ void AddEnd(FrontEndPackage& package)
 {
     Page page(package, "END:FE_QUIT_UPSELL_SCN");
     page.Panel("Thank you for playing", 7, 3.7f, "KEYS_NO_BACK");
-    page.Paragraph("Here the demo ends, but the night does not. The full game leads through twelve chapters, to the last of the Threnlights.", 4);
+    page.Paragraph("Here the demo ends, but the night does not. The full game leads through twelve chapters, "
+                   "to the last of the Threnlights.",
+                   4);
     page.Choice("Main menu").Swap("FE_MM_SCN");
     page.Choice("Quit").Fire(StartMenu, "Quit");
     page.OnIntro().Fire(StartMenu, "RestartFEAudio");
     page.UnderTheSky();
 
-    MakeBox(package, "Thnks:MSGBOXSCN_SINGLEINPUT", "The end", "Thank you for playing.", 1).Choice("Main menu").Swap("FE_MM_SCN");
+    MakeBox(package, "Thnks:MSGBOXSCN_SINGLEINPUT", "The end", "Thank you for playing.", 1)
+        .Choice("Main menu")
+        .Swap("FE_MM_SCN");
 }
 
 // The game comes back to a page, with the main menu below it.
@@ -162,11 +171,13 @@ void AddMainMenus(FrontEndPackage& package)
     AddChapterList(package, "FE_CHAPTERS", "Chapters", "ChapterSelectInit", "ChapterSelect_DoSelect");
     MovieWriter(package, "ChapterSelect_DoSelect").Fire(StartMenu, "NewChapter");
     AddOverwriteBox(package, "ChpDiff_MB:MSGBOXSCN", "ChpDiff:FE_DIF_SCN");
-    AddDifficulties(package, "ChpDiff:FE_DIF_SCN", [](MovieWriter& press) { press.Close().Fire(StartMenu, "StartChapterGame_Help"); });
+    AddDifficulties(package, "ChpDiff:FE_DIF_SCN",
+                    [](MovieWriter& press) { press.Close().Fire(StartMenu, "StartChapterGame_Help"); });
     AddLastWord(package, "FE_HelpKey_SCN", "StartChapterGame");
     AddLastWord(package, "Controller:FE_CC_SCN_PC_CONT", "StartChapterGame");
 
-    AddChapterList(package, "FE_CHALLENGES", "Challenges", "ChallangeChapterSelectInit", "Challenge_DoSelect");
+    AddChapterList(package, "FE_CHALLENGES", "Challenges", "ChallangeChapterSelectInit",
+                   "Challenge_DoSelect");
     MovieWriter(package, "Challenge_DoSelect").Open("CS_LB_Friends_SCN");
 
     AddEnd(package);

@@ -53,15 +53,20 @@ void AddKeysPage(FrontEndPackage& package)
     {
         int m_number;
         const char* m_pLabel;
-    } Rows[] = { { 3, "Forward" }, { 4, "Back" },   { 1, "Left" }, { 2, "Right" },            { 5, "Cast" },          { 10, "Aim" },
-                 { 7, "Shield" },  { 6, "Dash" },   { 8, "Cover and sprint" }, { 9, "Show the way" }, { 14, "Spell wheel" } };
+    } Rows[] = { { 3, "Forward" },      { 4, "Back" },        { 1, "Left" },
+                 { 2, "Right" },        { 5, "Cast" },        { 10, "Aim" },
+                 { 7, "Shield" },       { 6, "Dash" },        { 8, "Cover and sprint" },
+                 { 9, "Show the way" }, { 14, "Spell wheel" } };
     Page page(package, "PM_OPTCON_SCN");
     page.Panel("Change keys", 7.6f, 6.1f, "KEYS_REBIND");
     page.MoveTo({ 0, 2.05f }, 6.7f, 0.4f);
     for (const auto& [number, label] : Rows)
     {
         page.Setting(label, Numbered("nKey", number)).Fire("KeyMenu", std::to_string(number));
-        page.LastRow().Text({}, "Press a key", Art::Font(Art::SMALL)).Colour(ScreenColour(Art::Gold)).ShownIf(Numbered("Key", number));
+        page.LastRow()
+            .Text({}, "Press a key", Art::Font(Art::SMALL))
+            .Colour(ScreenColour(Art::Gold))
+            .ShownIf(Numbered("Key", number));
     }
     page.Choice("Reset keys").Fire("KeyMenu", "ResetKEYS").Fire("KeyMenu", "Init");
     page.OnIntro().Fire("KeyMenu", "Init");
@@ -79,7 +84,8 @@ void AddGraphicsPages(FrontEndPackage& package)
     page.Back().Close().Fire(StartMenu, "ExitGFX");
 
     constexpr float Patience = 15;
-    Page box = MakeBox(package, "FE_ReturnToPC15Sec", "Keep this resolution?", "Without an answer, the former one comes back in 15 seconds.");
+    Page box = MakeBox(package, "FE_ReturnToPC15Sec", "Keep this resolution?",
+                       "Without an answer, the former one comes back in 15 seconds.");
     const ObjectWriter fuse = box.Sprite({ 0, -0.25f }, { 4, 0.04f }).Colour(ScreenColour(Art::Gold));
     box.OnIntro().Animate(&fuse->m_size.x, { { 0, 4 }, { Patience, 0 } });
     box.Choice("Keep it").Close().Fire(StartMenu, "SaveGFX");

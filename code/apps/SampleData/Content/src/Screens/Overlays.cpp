@@ -14,10 +14,14 @@ ScreenWriter MakeOverlay(FrontEndPackage& package, const char* name, float fadeS
 }
 
 // Over a shadow, to be read against any sky.
-void AddCaption(ObjectWriter parent, ScreenPoint place, const char* variable, FontSize size, std::uint32_t rgb, float width,
-                TextAlignment alignment = TEXT_CENTRED)
+void AddCaption(ObjectWriter parent, ScreenPoint place, const char* variable, FontSize size,
+                std::uint32_t rgb, float width, TextAlignment alignment = TEXT_CENTRED)
 {
-    parent.Text({ place.x + 0.02f, place.y - 0.02f }, "", Font(size)).Colour(ScreenColour(0)).From(variable).Align(alignment).Wrap(width);
+    parent.Text({ place.x + 0.02f, place.y - 0.02f }, "", Font(size))
+        .Colour(ScreenColour(0))
+        .From(variable)
+        .Align(alignment)
+        .Wrap(width);
     parent.Text(place, "", Font(size)).Colour(ScreenColour(rgb)).From(variable).Align(alignment).Wrap(width);
 }
 
@@ -44,7 +48,8 @@ void AddMessages(FrontEndPackage& package)
     for (const auto& [name, place, size, colour, width] : Messages)
     {
         ScreenWriter screen = MakeOverlay(package, name);
-        screen.Sprite(place, { width + 1, 0.03f * static_cast<float>(size) }, Shade).Colour(ScreenColour(Ink, 130));
+        screen.Sprite(place, { width + 1, 0.03f * static_cast<float>(size) }, Shade)
+            .Colour(ScreenColour(Ink, 130));
         AddCaption(screen, place, "Objective", size, colour, width);
     }
 }
@@ -57,7 +62,10 @@ void AddFilmTexts(FrontEndPackage& package)
     subtitles.Text({ 0, -3 }, "", Font(NORMAL)).From("Text").Wrap(9.5f);
     subtitles.OnIntro().Fire("SubtitlesOn");
 
-    MakeOverlay(package, "ScreenSkipMovie").Text({ 6, 3.25f }, "KEYS_SKIP", Font(SMALL)).Colour(ScreenColour(Mist)).Align(TEXT_TO_END);
+    MakeOverlay(package, "ScreenSkipMovie")
+        .Text({ 6, 3.25f }, "KEYS_SKIP", Font(SMALL))
+        .Colour(ScreenColour(Mist))
+        .Align(TEXT_TO_END);
 }
 
 void AddTimer(FrontEndPackage& package)
@@ -66,8 +74,9 @@ void AddTimer(FrontEndPackage& package)
     screen.Sprite({ -5.1f, 2.5f }, { 3.4f, 2.6f }, Shade).Colour(ScreenColour(Ink, 150));
     AddCaption(screen, { -6.1f, 3.15f }, "Time", HEADING, Gold, 3, TEXT_FROM_START);
     float y = 2.95f;
-    for (const auto& [label, variable] : { std::pair("Accuracy", "score_Acc"), std::pair("Knocked down", "score_knockD"),
-                                           std::pair("Combinations", "score_spCombo"), std::pair("Quick stuns", "score_QuStuns") })
+    for (const auto& [label, variable] :
+         { std::pair("Accuracy", "score_Acc"), std::pair("Knocked down", "score_knockD"),
+           std::pair("Combinations", "score_spCombo"), std::pair("Quick stuns", "score_QuStuns") })
     {
         y -= 0.28f;
         screen.Text({ -6.1f, y }, label, Font(SMALL)).Colour(ScreenColour(Mist)).Align(TEXT_FROM_START);
@@ -80,17 +89,20 @@ void AddHealthBar(FrontEndPackage& package, const char* name, ScreenPoint place,
     constexpr ValueRange Health = { 0, 3 };
     ScreenWriter screen = MakeOverlay(package, name);
     ObjectWriter frame = screen.Sprite(place, { width + 0.08f, 0.2f }).Colour(ScreenColour(Ink, 220));
-    const ObjectWriter bar = frame.Sprite({}, { width, 0.12f }).Colour(ScreenColour(0x42FF71)).ColourFrom("Tint");
+    const ObjectWriter bar =
+        frame.Sprite({}, { width, 0.12f }).Colour(ScreenColour(0x42FF71)).ColourFrom("Tint");
     screen.OnShow()
         .Map(screen.Float("Health", Health.m_to), Health, &bar->m_size.x, { 0, width })
         .Map(screen.Float("Health"), Health, &bar->m_position.x, { -width / 2, 0 });
     for (const float side : { -1.0f, 1.0f })
-        Turned(frame.Sprite({ side * (width / 2 + 0.15f), 0 }, { 0.3f, 0.3f }, Thorn), 90 - side * 90).Colour(ScreenColour(Gold));
+        Turned(frame.Sprite({ side * (width / 2 + 0.15f), 0 }, { 0.3f, 0.3f }, Thorn), 90 - side * 90)
+            .Colour(ScreenColour(Gold));
     AddCaption(screen, { place.x, place.y + 0.27f }, "Name", SMALL, Moonlight, width);
 }
 
 // The game switches it with two movies.
-void AddIcon(FrontEndPackage& package, const std::string& name, ScreenPoint place, const char* picture, std::uint32_t rgb)
+void AddIcon(FrontEndPackage& package, const std::string& name, ScreenPoint place, const char* picture,
+             std::uint32_t rgb)
 {
     ScreenWriter screen = MakeOverlay(package, (name + "Screen").c_str(), 0);
     ObjectWriter icon = screen.Group(place).Colour(ScreenColour(Moonlight, 0));
@@ -108,9 +120,11 @@ void AddSpellSelection(FrontEndPackage& package, const char* name, ScreenPoint p
         SpellType m_type;
         const char* m_pName;
         const char* m_pText;
-    } Spells[] = { { SPELL_TORPEX, "Torpex", "Torpex_id" },       { SPELL_DISARMIS, "Disarmis", "Disarmis_id" },
-                   { SPELL_IGNIVEX, "Ignivex", "Ignivex_id" },    { SPELL_DOLORIX, "Dolorix", "Burstio_id" },
-                   { SPELL_TARDIVIA, "Tardivia", "Tardivo_id" },  { SPELL_SAXIFEX, "Saxifex", "Saxifex_id" } };
+    } Spells[] = {
+        { SPELL_TORPEX, "Torpex", "Torpex_id" },      { SPELL_DISARMIS, "Disarmis", "Disarmis_id" },
+        { SPELL_IGNIVEX, "Ignivex", "Ignivex_id" },   { SPELL_DOLORIX, "Dolorix", "Burstio_id" },
+        { SPELL_TARDIVIA, "Tardivia", "Tardivo_id" }, { SPELL_SAXIFEX, "Saxifex", "Saxifex_id" }
+    };
     constexpr float Step = 0.3f;
     constexpr float Last = SPELL_SAXIFEX;
     ScreenWriter screen = MakeOverlay(package, name, 0);

@@ -90,7 +90,8 @@ TextWriter Page::Label(ScreenPoint place, const std::string& text, FontSize size
 
 TextWriter Page::Paragraph(const std::string& text, int lines, FontSize size)
 {
-    return Label({ m_place.x, TakeRoom(0.0118f * static_cast<float>(size * lines) + 0.2f) }, text, size).Wrap(m_width);
+    return Label({ m_place.x, TakeRoom(0.0118f * static_cast<float>(size * lines) + 0.2f) }, text, size)
+        .Wrap(m_width);
 }
 
 TextWriter Page::Fact(const std::string& label, const std::string& value)
@@ -105,7 +106,8 @@ void Page::Stars(ObjectWriter parent, ScreenPoint place, const std::string& vari
     for (int star = 0; star < 3; ++star)
     {
         const ObjectWriter sprite =
-            parent.Sprite({ place.x + 0.28f * (star - 1), place.y }, { 0.26f, 0.26f }, Star).Colour(ScreenColour(Gold));
+            parent.Sprite({ place.x + 0.28f * (star - 1), place.y }, { 0.26f, 0.26f }, Star)
+                .Colour(ScreenColour(Gold));
         OnShow().Map(Float(variable, none), { none + star, none + star + 1 }, sprite.Alpha(), { 40, 255 });
     }
 }
@@ -117,7 +119,8 @@ ButtonWriter Page::AddButton(const std::string& name)
     ObjectWriter marks = button.Group().Colour(ScreenColour(Moonlight, 0));
     marks.Sprite({}, { m_width + Margin, m_rowHeight - 0.04f }, Band).Colour(ScreenColour(Ember, 150));
     for (const float side : { -1.0f, 1.0f })
-        Turned(marks.Sprite({ side * (m_width / 2 + 0.05f), 0 }, { 0.26f, 0.26f }, Thorn), 90 + side * 90).Colour(ScreenColour(Gold));
+        Turned(marks.Sprite({ side * (m_width / 2 + 0.05f), 0 }, { 0.26f, 0.26f }, Thorn), 90 + side * 90)
+            .Colour(ScreenColour(Gold));
     button.Highlight(marks, ScreenColour(Moonlight));
     Ticking(button.OnFocus()).Length(Forever);
     return button;
@@ -158,7 +161,8 @@ void Page::EnableIf(const std::string& boolVariable, bool value, int disabledAlp
 {
     const float dim = static_cast<float>(disabledAlpha);
     m_last->EnabledIf(boolVariable, value);
-    OnShow().Map(Bool(boolVariable), { 0, 1 }, m_last->Alpha(), value ? ValueRange{ dim, 255 } : ValueRange{ 255, dim });
+    OnShow().Map(Bool(boolVariable), { 0, 1 }, m_last->Alpha(),
+                 value ? ValueRange{ dim, 255 } : ValueRange{ 255, dim });
 }
 
 float Page::GetValuePlace() const
@@ -175,7 +179,8 @@ ButtonWriter Page::AddSettingRow(const std::string& label)
 void Page::AddArrows(ButtonWriter row)
 {
     for (const float side : { -1.0f, 1.0f })
-        Turned(row.Sprite({ GetValuePlace() + side * (ValueWidth / 2 + 0.17f), 0 }, { 0.16f, 0.2f }, Thorn), 90 - side * 90)
+        Turned(row.Sprite({ GetValuePlace() + side * (ValueWidth / 2 + 0.17f), 0 }, { 0.16f, 0.2f }, Thorn),
+               90 - side * 90)
             .Colour(ScreenColour(Mist));
 }
 
@@ -185,8 +190,8 @@ MovieWriter Page::Setting(const std::string& label, const std::string& textVaria
     return Ticking(m_last->OnPress());
 }
 
-void Page::Stepper(const std::string& label, const std::string& textVariable, const char* event, const std::string& back,
-                   const std::string& forward)
+void Page::Stepper(const std::string& label, const std::string& textVariable, const char* event,
+                   const std::string& back, const std::string& forward)
 {
     Setting(label, textVariable).Fire(event, forward);
     AddArrows(*m_last);
@@ -198,7 +203,8 @@ void Page::Slider(const std::string& label, const std::string& floatVariable)
 {
     ButtonWriter row = AddSettingRow(label);
     AddArrows(row);
-    ObjectWriter groove = row.Sprite({ GetValuePlace(), 0 }, { ValueWidth, 0.08f }).Colour(ScreenColour(0x2A3348));
+    ObjectWriter groove =
+        row.Sprite({ GetValuePlace(), 0 }, { ValueWidth, 0.08f }).Colour(ScreenColour(0x2A3348));
     const ObjectWriter filled = groove.Sprite({}, { ValueWidth, 0.08f }).Colour(ScreenColour(Gold));
     OnShow()
         .Map(Float(floatVariable), { 0, 1 }, &filled->m_size.x, { 0, ValueWidth })
@@ -226,7 +232,8 @@ void Page::Switch(const std::string& label, const std::string& boolVariable, boo
 void Page::List(ListKind kind, const std::string& event, const std::string& data)
 {
     constexpr int RowCount = CeFrontEnd::ItemList::VisibleRows;
-    const auto select = [](MovieWriter movie, int number) { return movie.Fire("ItemListToggleItem", std::to_string(number)); };
+    const auto select = [](MovieWriter movie, int number)
+    { return movie.Fire("ItemListToggleItem", std::to_string(number)); };
     const auto scroll = [&](MovieWriter movie, int number)
     {
         Ticking(movie).Fire("ItemListSelectScroll", number == 1 ? "+" : "-");
@@ -240,7 +247,10 @@ void Page::List(ListKind kind, const std::string& event, const std::string& data
     for (int number = 1; number <= RowCount; ++number)
     {
         ButtonWriter row = rows.emplace_back(AddButton(Numbered("Row ", number)));
-        row.Text({}, "", Font(NORMAL)).From(Numbered("Item", number, "Name")).Fit(m_width - Margin).ColourFrom(Numbered("Item", number, "Colour"));
+        row.Text({}, "", Font(NORMAL))
+            .From(Numbered("Item", number, "Name"))
+            .Fit(m_width - Margin)
+            .ColourFrom(Numbered("Item", number, "Colour"));
         if (number > 1)
             row.EnabledIf(Numbered("Enabled", number));
         if (kind == COMMON_LIST)
@@ -263,8 +273,10 @@ void Page::List(ListKind kind, const std::string& event, const std::string& data
     for (const int number : { 1, RowCount })
     {
         const float up = number == 1 ? 1 : -1;
-        ButtonWriter arrow = Button(number == 1 ? "Scroll up" : "Scroll down", { barPlace.x, barPlace.y + up * (travel / 2 + 0.2f) }, { 0.36f, 0.4f });
-        arrow.Highlight(Turned(arrow.Sprite({}, { 0.2f, 0.22f }, Thorn), up * 90).Colour(ScreenColour(Mist)), ScreenColour(Gold));
+        ButtonWriter arrow = Button(number == 1 ? "Scroll up" : "Scroll down",
+                                    { barPlace.x, barPlace.y + up * (travel / 2 + 0.2f) }, { 0.36f, 0.4f });
+        arrow.Highlight(Turned(arrow.Sprite({}, { 0.2f, 0.22f }, Thorn), up * 90).Colour(ScreenColour(Mist)),
+                        ScreenColour(Gold));
         arrow.LeadsTo(CE_INPUT_UP, rows[number - 1]).LeadsTo(CE_INPUT_DOWN, rows[number - 1]);
         scroll(arrow.OnPress(), number);
     }
@@ -275,7 +287,8 @@ MovieWriter Page::Back()
     return Sounding(OnBack(), "PlayFE_Back");
 }
 
-Page MakeBox(FrontEndPackage& package, const std::string& name, const std::string& heading, const std::string& text, int answers)
+Page MakeBox(FrontEndPackage& package, const std::string& name, const std::string& heading,
+             const std::string& text, int answers)
 {
     Page box(package, name);
     box.Panel(heading, 7, 2.4f + answers * Page::RowHeight);

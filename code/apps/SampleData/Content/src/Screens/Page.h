@@ -28,11 +28,12 @@ public:
     // It fades in.
     Page(FrontEndPackage& package, const std::string& name);
 
-    // For those that may be the first of the front end: brings up the night sky behind itself, and the pointer.
-    // Call it last: what the intro does up to here is then done before the focus is chosen.
+    // For those that may be the first of the front end: brings up the night sky behind itself, and the
+    // pointer. Call it last: what the intro does up to here is then done before the focus is chosen.
     void UnderTheSky();
     // A dark sheet in the middle, with room for rows under its heading, and a line about the keys below it.
-    TextWriter Panel(const std::string& heading, float width, float height, const std::string& keys = "KEYS_MENU");
+    TextWriter Panel(const std::string& heading, float width, float height,
+                     const std::string& keys = "KEYS_MENU");
     void Keys(const std::string& keys);
 
     // Where the next row stands, and how wide it is.
@@ -89,8 +90,8 @@ private:
 };
 
 // A question or notice on a small panel; its answers are choices.
-Page MakeBox(FrontEndPackage& package, const std::string& name, const std::string& heading, const std::string& text,
-             int answers = 2);
+Page MakeBox(FrontEndPackage& package, const std::string& name, const std::string& heading,
+             const std::string& text, int answers = 2);
 
 // Turns a sprite anticlockwise.
 ObjectWriter Turned(ObjectWriter sprite, float degrees);

@@ -8,7 +8,11 @@ namespace
 {
 void AddPauseMenu(FrontEndPackage& package)
 {
-    ScreenWriter(package, "ScreenVignette").StayVisible().FadeIn(0.2f).Sprite({}, NightSize).Colour(ScreenColour(0x0A1024, 150));
+    ScreenWriter(package, "ScreenVignette")
+        .StayVisible()
+        .FadeIn(0.2f)
+        .Sprite({}, NightSize)
+        .Colour(ScreenColour(0x0A1024, 150));
 
     Page page(package, "PM_MAIN_SCN");
     page.Panel("Paused", 5.4f, 5.9f);
@@ -32,7 +36,8 @@ void AddPauseMenu(FrontEndPackage& package)
     page.Choice("Quit").Open("MB:MSGBOXSCN");
     page.Back().Fire(PauseMenu, "Resume");
 
-    Page box = MakeBox(package, "MB:MSGBOXSCN", "Quit to the main menu?", "All since the last checkpoint will be lost.");
+    Page box = MakeBox(package, "MB:MSGBOXSCN", "Quit to the main menu?",
+                       "All since the last checkpoint will be lost.");
     box.Choice("Yes").Fire(PauseMenu, "Quit");
     box.Choice("No").Close();
     box.FocusFirst(box.LastRow());
@@ -46,19 +51,24 @@ void AddMissionLog(FrontEndPackage& package)
     page.Paragraph("", 4).From("R1C2");
     ObjectWriter objective = page.Group({ 0, -0.8f }).ShownIf("Objective_Visible");
     objective.Text({}, "Objective", Font(SMALL)).Colour(ScreenColour(Gold));
-    objective.Text({ 0, -0.25f }, "", Font(NORMAL)).From("Objective").Align(TEXT_CENTRED, TEXT_FROM_START).Wrap(7);
+    objective.Text({ 0, -0.25f }, "", Font(NORMAL))
+        .From("Objective")
+        .Align(TEXT_CENTRED, TEXT_FROM_START)
+        .Wrap(7);
 
     // Where three missions may be played in any order.
     for (int number = 1; number <= 3; ++number)
     {
         const std::string movie = Numbered("Mission_Go_", number);
-        page.ChoiceFrom(Numbered("Item", number, "Name")).Fire("MissionLog", Numbered("", number, "#" + movie));
+        page.ChoiceFrom(Numbered("Item", number, "Name"))
+            .Fire("MissionLog", Numbered("", number, "#" + movie));
         page.LastRow().EnabledIf(Numbered("Enable", number)).ShownIf("Objective_Visible", false);
         page.Movie(movie).Fire("MissionLog", Numbered("Mission_Select_", number));
     }
     page.Back().Fire("MissionLog", "Cancel");
 
-    Page box = MakeBox(package, "MISSIONLOGMSGBOX_SCN", "Leave this mission?", "What you have done in it will be lost.");
+    Page box = MakeBox(package, "MISSIONLOGMSGBOX_SCN", "Leave this mission?",
+                       "What you have done in it will be lost.");
     box.Choice("Yes").Close().Fire("MissionLogConfirmationScreen", "Yes");
     box.Choice("No").Close();
     box.Back().Close();
@@ -73,8 +83,15 @@ void AddSpellPage(FrontEndPackage& package)
         const float y = page.TakeRoom(Page::RowHeight);
         const std::string colour = Numbered("Col", number);
         page.Label({ -3.7f, y }, "", SMALL, Gold).From(Numbered("Key", number)).Fit(1.8f);
-        page.Label({ -2.6f, y }, "").From(Numbered("Key", number, "a")).Align(TEXT_FROM_START).ColourFrom(colour);
-        page.Label({ -0.7f, y }, "", SMALL).From(Numbered("Des", number)).Align(TEXT_FROM_START).Fit(5.3f).ColourFrom(colour);
+        page.Label({ -2.6f, y }, "")
+            .From(Numbered("Key", number, "a"))
+            .Align(TEXT_FROM_START)
+            .ColourFrom(colour);
+        page.Label({ -0.7f, y }, "", SMALL)
+            .From(Numbered("Des", number))
+            .Align(TEXT_FROM_START)
+            .Fit(5.3f)
+            .ColourFrom(colour);
     }
     page.OnIntro().Fire(PauseMenu, "SetScreenData");
     page.Back().Close();
@@ -89,7 +106,8 @@ void AddFinds(FrontEndPackage& package)
     page.Choice("Arcanist Wireless").Fire(PauseMenu, "WirelessRadio");
     page.Back().Close();
 
-    for (const auto& [name, heading] : { std::pair("News_Screen", "Headlines"), std::pair("Rad_Screen", "Broadcasts") })
+    for (const auto& [name, heading] :
+         { std::pair("News_Screen", "Headlines"), std::pair("Rad_Screen", "Broadcasts") })
     {
         Page list(package, name);
         list.Panel(heading, 8, 4.8f);

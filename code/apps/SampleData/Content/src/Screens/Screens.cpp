@@ -38,7 +38,9 @@ void AddMenuRecords(LevelData& globals)
             .Set("Textid", number);
 
         const std::string track = Numbered("COL_MUS_TK", number);
-        addPickup(track, "MusicTrack").Set("PickupStr", track).Set("WWString", Numbered("Play_Jukebox_", number));
+        addPickup(track, "MusicTrack")
+            .Set("PickupStr", track)
+            .Set("WWString", Numbered("Play_Jukebox_", number));
         for (const char* paper : { "DailyAugurist", "Hoofnote" })
         {
             const std::string issue = Numbered(paper + std::string("_"), number);

@@ -41,7 +41,11 @@ void AddLoading(FrontEndPackage& package)
 void AddMessageBox(FrontEndPackage& package, const char* name, int answers)
 {
     Page box(package, name);
-    box.Panel("", 7, 2.4f + answers * Page::RowHeight, answers == 0 ? "" : answers == 1 ? "KEYS_NOTICE" : "KEYS_NO_BACK").From("Head");
+    box.Panel("", 7, 2.4f + answers * Page::RowHeight,
+              answers == 0   ? ""
+              : answers == 1 ? "KEYS_NOTICE"
+                             : "KEYS_NO_BACK")
+        .From("Head");
     box.Paragraph("", 3).From("Desc");
     for (int answer = 1; answer <= answers; ++answer)
         box.ChoiceFrom(Numbered("Answer", answer)).Close().Fire("MessageBox", answer == 1 ? "Yes" : "No");
