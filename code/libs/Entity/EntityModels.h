@@ -33,6 +33,8 @@ struct EntityModels
     // The variants of a mesh, "<name>_var_1" and so on, share the skeleton of the bare name. Null when it is
     // not loaded.
     static Skeleton* FindSkeleton(const char* mesh);
+    // Plays that animation, or without one that of the mesh's name. A missing skeleton ends the program.
+    static AnimObj* CreateSingleAnimation(const char* mesh, const char* animation, bool loops);
 
     template<class Visit>
     void ForEachModel(Visit visit) const

@@ -44,6 +44,14 @@ void TerminatePlainEntity(void* entity)
 
 // "Rotation" and "Position", each optional.
 Matrix44 ReadPlacement(const NamedData& node);
+// With the optional "Scale" too, which `scale` gets.
+Matrix44 ReadScaledPlacement(const NamedData& node, Vec3* scale);
+void ScaleAxes(Matrix44* matrix, const Vec3& scale);
+Matrix44 WithoutScale(Matrix44 matrix);
 
-// Of the node's "RenderMesh".
+// Of the node's "RenderMesh", or of that mesh. Without a name, the model shows nothing.
 RenderMgrModel* CreateEntityModel(const NamedData& node, const Matrix44& world);
+RenderMgrModel* CreateEntityModel(const char* mesh, const Matrix44& world);
+// By the node's "Cell".
+int ReadCell(const NamedData& node, const Matrix44& world);
+void EnterModel(const RenderMgrModel& model, int cell);

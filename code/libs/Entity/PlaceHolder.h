@@ -10,7 +10,10 @@ struct PlaceHolder
 {
     static constexpr int Kind = 87;
 
+    static inline bool ShowLabels = false; // a live tweak
+
     EntityCallbacks m_callbacks;
+    const char* m_pLabel; // what it will be
     GDBHandle m_handle;
     RenderMgrModel* m_pModel;
 

@@ -2,14 +2,21 @@
 
 #include "AI/Squad.h"
 #include "Camera/BezierSpline.h"
+#include "Entity/AnimPhysObj.h"
 #include "Entity/AnimatedObject.h"
+#include "Entity/Clutter.h"
+#include "Entity/DestructableCover.h"
 #include "Entity/EntityTimer.h"
+#include "Entity/ExplodingBrazier.h"
 #include "Entity/GameEffect.h"
+#include "Entity/HitBox.h"
 #include "Entity/LightEntity.h"
 #include "Entity/Locator.h"
 #include "Entity/PlaceHolder.h"
 #include "Entity/Probe.h"
+#include "Entity/SpellCastingTarget.h"
 #include "Entity/Terrain.h"
+#include "Entity/Turret.h"
 #include "GameAudio/SoundEmitterMgr.h"
 #include "GameSys/EntityFactory.h"
 #include "Nav/NavJoin.h"
@@ -45,20 +52,20 @@ constexpr EntityType Types[] = {
     { "ZoomToEntityCamera", CreateNothing },
     { "AnimatedObject", AnimatedObject::Create },
     { "AnimLocator", CreateNothing },
-    { "AnimPhysObj", CreateNothing },
+    { "AnimPhysObj", AnimPhysObj::Create },
     { "CameraFixedObject", CreateNothing },
     { "Chest", CreateNothing },
-    { "Clutter", CreateNothing },
-    { "DestructableCover", CreateNothing },
+    { "Clutter", Clutter::Create },
+    { "DestructableCover", DestructableCover::Create },
     { "PixletNest", CreateNothing },
     { "EntityTimer", EntityTimer::Create },
-    { "ExplodingBrazier", CreateNothing },
+    { "ExplodingBrazier", ExplodingBrazier::Create },
     { "FacsSyncEditor", CreateNothing },
     { "GameEffect", GameEffect::Create },
     { "HackDoor", CreateNothing },
     { "HackDoorPuzzle", CreateNothing },
     { "HealthVignette", CreateNothing },
-    { "HitBox", CreateNothing },
+    { "HitBox", HitBox::Create },
     { "LABLight", LightEntity::Create },
     { "Locator", Locator::Create },
     { "LogicController", CreateNothing },
@@ -70,10 +77,10 @@ constexpr EntityType Types[] = {
     { "ReinforcementSpawner", CreateNothing },
     { "SlowMotionControl", CreateNothing },
     { "Spawner2", CreateNothing },
-    { "Entity_SpellCastTarget", CreateNothing },
+    { "Entity_SpellCastTarget", SpellCastingTarget::Create },
     { "Switch", CreateNothing },
     { "Terrain", Terrain::Create },
-    { "Turret", CreateNothing },
+    { "Turret", Turret::Create },
     { "Vignette", CreateNothing },
     { "AnimDbg", CreateNothing },
     { "Wraithel2", CreateNothing },

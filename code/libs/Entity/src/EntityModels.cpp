@@ -1,5 +1,6 @@
 #include "Entity/EntityModels.h"
 
+#include "AnimMgr/AnimMgr.h"
 #include "AnimMgr/AnimObj.h"
 #include "GameDB/NamedData.h"
 #include "Physics/SpPortalMgr.h"
@@ -34,6 +35,18 @@ Skeleton* EntityModels::FindSkeleton(const char* mesh)
     GDBHandle handle;
     GameDB::Find(RESTYPE_SKEL, name, &handle);
     return static_cast<Skeleton*>(GameDB::GetData(&handle));
+}
+
+AnimObj* EntityModels::CreateSingleAnimation(const char* mesh, const char* name, bool loops)
+{
+    Skeleton* const skeleton = FindSkeleton(mesh);
+    if (!skeleton)
+        FATAL("AnimatedObj: Unable to find the skeleton %.*s", GetBaseMeshNameLength(mesh), mesh);
+    if (!*name || NameKey(name).IsNone())
+        name = mesh;
+    AnimObj* const animation = AnimMgr::CreateAnimObj(name);
+    animation->BindAnimCtrl(name, skeleton, loops);
+    return animation;
 }
 
 void EntityModels::CreateModel(const char* mesh)

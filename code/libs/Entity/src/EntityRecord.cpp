@@ -1,5 +1,6 @@
 #include "Entity/EntityRecord.h"
 
+#include "Physics/SpPortalMgr.h"
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
 
@@ -14,11 +15,47 @@ Matrix44 ReadPlacement(const NamedData& node)
     return matrix;
 }
 
+void ScaleAxes(Matrix44* matrix, const Vec3& scale)
+{
+    for (int axis = 0; axis < 3; ++axis)
+        matrix->SetRow(axis, matrix->GetRow(axis) * scale[axis]);
+}
+
+Matrix44 ReadScaledPlacement(const NamedData& node, Vec3* scale)
+{
+    *scale = { 1, 1, 1 };
+    node.GetVector("Scale", scale);
+    Matrix44 placement = ReadPlacement(node);
+    ScaleAxes(&placement, *scale);
+    return placement;
+}
+
+Matrix44 WithoutScale(Matrix44 matrix)
+{
+    for (int axis = 0; axis < 3; ++axis)
+        matrix.SetRow(axis, matrix.GetRow(axis).Normalized());
+    return matrix;
+}
+
 RenderMgrModel* CreateEntityModel(const NamedData& node, const Matrix44& world)
 {
-    const char* const mesh = node.GetText("RenderMesh");
+    return CreateEntityModel(node.GetText("RenderMesh"), world);
+}
+
+RenderMgrModel* CreateEntityModel(const char* mesh, const Matrix44& world)
+{
     RenderMgrModel* const model = RenderMgr::CreateModel(mesh);
-    model->SetMesh(mesh);
+    model->SetMesh(*mesh ? mesh : nullptr);
     model->SetTransform(world);
     return model;
+}
+
+int ReadCell(const NamedData& node, const Matrix44& world)
+{
+    return SpPortalMgr::GetNamedCell(node.GetText("Cell", nullptr), world.GetTranslation());
+}
+
+void EnterModel(const RenderMgrModel& model, int cell)
+{
+    SpPortalMgr::AddObject(&model.m_handle, cell, model.m_world);
 }

@@ -64,21 +64,6 @@ Matrix44 TurnHalfRound(Matrix44 matrix)
     return matrix;
 }
 
-void ScaleAxes(Matrix44* matrix, const Vec3& scale)
-{
-    for (int axis = 0; axis < 3; ++axis)
-        matrix->SetRow(axis, matrix->GetRow(axis) * scale[axis]);
-}
-
-Matrix44 ReadScaledPlacement(const NamedData& node, Vec3* scale)
-{
-    *scale = { 1, 1, 1 };
-    node.GetVector("Scale", scale);
-    Matrix44 placement = ReadPlacement(node);
-    ScaleAxes(&placement, *scale);
-    return placement;
-}
-
 // Of its path animation.
 Matrix44 SamplePath(GameEffect& effect, float phase)
 {

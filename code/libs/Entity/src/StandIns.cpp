@@ -1,10 +1,7 @@
 // Bodies for what others call already, until the entities are here.
 #include "Entity/AnimLocator.h"
 #include "Entity/AnimLocatorMgr.h"
-#include "Entity/Clutter.h"
-#include "Entity/DestructableCover.h"
 #include "Entity/HealthVignette.h"
-#include "Entity/HitBox.h"
 #include "Entity/LUTControl.h"
 #include "Entity/LogicController.h"
 #include "Entity/Pickup.h"
@@ -27,12 +24,7 @@ void SlowMotionControlMgr::Reset() {}
 void SlowMotionControlMgr::Update() {}
 
 // No level data makes these yet.
-void Clutter::Terminate(void*) {}
-void Clutter::SetTransform(const Matrix44&) {}
-void Clutter::SetVisible(bool) {}
-void HitBox::SetTransform(const Matrix44&) {}
 void AnimLocator::SetTransform(const Matrix44&, std::int32_t) {}
-void DestructableCover::SetTransform(const Matrix44&) {}
 void SlowMotionControl::Activate() {}
 void SlowMotionControl::Deactivate() {}
 bool SlowMotionControl::IsActive() const

@@ -1,6 +1,5 @@
 #include "Entity/AnimatedObject.h"
 
-#include "AnimMgr/AnimMgr.h"
 #include "AnimMgr/AnimObj.h"
 #include "Audio/AudioManager.h"
 #include "Entity/EntityRecord.h"
@@ -52,15 +51,9 @@ CeMovie* StartMovie(const NamedData& node)
 
 void CreateAnimation(AnimatedObject* object, const NamedData& node, const char* mesh)
 {
-    Skeleton* const skeleton = EntityModels::FindSkeleton(mesh);
-    if (!skeleton)
-        FATAL("AnimatedObj: Unable to find the skeleton %.*s", GetBaseMeshNameLength(mesh), mesh);
-    const char* name = node.GetText("AnimatedGFF");
-    if (!*name || NameKey(name).IsNone())
-        name = mesh;
-    AnimObj* const animation = AnimMgr::CreateAnimObj(name);
-    animation->BindAnimCtrl(name, skeleton, node.GetBoolDefault("AnimationLooped", true));
-    object->AttachAnimation(animation, node, mesh);
+    object->AttachAnimation(EntityModels::CreateSingleAnimation(mesh, node.GetText("AnimatedGFF"),
+                                                                node.GetBoolDefault("AnimationLooped", true)),
+                            node, mesh);
 }
 
 void CreateLook(AnimatedObject* object, const NamedData& node)
@@ -87,11 +80,9 @@ bool AnimatedObject::Create(const NamedData* node, GDBHandle* out)
     CreateLook(object, *node);
 
     Matrix44& matrix = object->m_matrix = ReadPlacement(*node);
-    matrix.SetRow(0, matrix.GetRow(0) * object->m_scale.x);
-    matrix.SetRow(1, matrix.GetRow(1) * object->m_scale.y);
-    matrix.SetRow(2, matrix.GetRow(2) * object->m_scale.z);
+    ScaleAxes(&matrix, object->m_scale);
     object->m_position = matrix.GetTranslation();
-    object->m_cell = SpPortalMgr::GetNamedCell(node->GetText("Cell", nullptr), object->m_position);
+    object->m_cell = ReadCell(*node, matrix);
     object->SetModelTransform(matrix);
     object->EnterCell(object->m_cell, matrix);
     SpPortalMgr::UpdateObject(&object->m_handle, matrix);
