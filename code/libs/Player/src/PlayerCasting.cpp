@@ -163,7 +163,7 @@ void PlayerCasting::UpdateButtons(Hero& hero)
 
     if (orders.m_shield && handFree && !hero.IsShielding())
         RaiseShield(hero);
-    else if (orders.m_cast && canShoot && control.m_state == CAST_IDLE)
+    if (orders.m_cast && canShoot && control.m_state == CAST_IDLE)
         CastSelected(hero, true);
 
     const bool isHeld =

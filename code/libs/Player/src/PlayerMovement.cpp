@@ -164,17 +164,18 @@ void PlayerMovement::Stumble(float blend)
 }
 
 // He goes as far as there is ground, however deep below.
-Vec3 PlayerMovement::FollowGround(Vec3 position, const Vec3& step)
+Vec3 PlayerMovement::FollowGround(Vec3 position, const Vec3& step) const
 {
     const int strides = std::max(static_cast<int>(std::ceil(step.Length() / LongestStride)), 1);
+    float ground;
+    bool hadGround = FindFooting(position, &ground);
     for (int i = 0; i < strides; ++i)
     {
         const Vec3 next = position + step * (1.0f / strides);
-        float ground;
         const bool found = FindFooting(next, &ground);
-        if (!found && m_hasGround && !step.IsZero())
+        if (hadGround && !found)
             break;
-        m_hasGround = found;
+        hadGround = found;
         position = next;
         if (found && m_fallSpeed == 0 && ground >= position.y - DeepestStep)
             position.y = ground;
@@ -186,8 +187,7 @@ void PlayerMovement::Fall(Vec3* position)
 {
     constexpr float Touching = 0.001f;
     float ground;
-    m_hasGround = FindFooting(*position, &ground);
-    if (!m_hasGround)
+    if (!FindFooting(*position, &ground))
     {
         m_fallSpeed = 0;
         return;
@@ -253,7 +253,6 @@ void PlayerMovement::FollowBody(Hero& hero)
 void PlayerMovement::OnTeleported(const Hero& hero)
 {
     m_fallSpeed = 0;
-    m_hasGround = false; // until he has looked
     if (!hero.IsCarried())
         m_frameStart = hero.GetPosition();
 }

@@ -23,7 +23,6 @@ struct PlayerMovement
     float m_stumbleBlend = 0;
 
     float m_fallSpeed = 0;
-    bool m_hasGround = false; // anywhere below him
     Vec3 m_frameStart = {};
     GDBHandle m_sprintNoise;
 
@@ -42,7 +41,7 @@ struct PlayerMovement
 private:
     PlayerLocomotion ChooseLocomotion(const Hero& hero) const;
     float GetSpeedOf(const Hero& hero) const;
-    Vec3 FollowGround(Vec3 position, const Vec3& step);
+    Vec3 FollowGround(Vec3 position, const Vec3& step) const;
     void Fall(Vec3* position);
     void UpdateNoise(const Hero& hero);
 };

@@ -1,8 +1,11 @@
 #include "AnimMgr/AnimMgr.h"
+#include "Entity/AnimatedObject.h"
 #include "Entity/EntityMgr.h"
 #include "Game/StaticTables.h"
 #include "GameAudio/SoundEmitterMgr.h"
+#include "GameDB/EntityRef.h"
 #include "GameSys/EntityFactory.h"
+#include "GameUtils/LegIK.h"
 #include "LevelMgr/LevelMgr.h"
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
@@ -75,13 +78,22 @@ protected:
         FileMgr::SetSearchPaths(m_gamePaths);
     }
 
+    // Without a game around him, the hero is scenery.
+    static void CreateStatue(const NamedData& hero)
+    {
+        GDBHandle handle;
+        AnimatedObject::Create(&hero, &handle);
+        AnimatedObject& statue = *EntityRef<AnimatedObject>(handle).Get();
+        statue.Place(GetPoseFrame(statue.m_matrix), true, true);
+    }
+
     void Enter(const PackWriter& location, const std::string& name = "test")
     {
         m_folder.Write(name + ".bin", location.Write());
         ASSERT_TRUE(LevelMgr::LoadLocation(name.c_str(), nullptr, nullptr));
         for (const NamedData* node : LevelMgr::GetActiveNamedData())
-            if (node->StringEquals("EntityType", "Player")) // without a game around him he is scenery
-                EntityFactory::CreateByType(node, "AnimatedObject", nullptr);
+            if (node->StringEquals("EntityType", "Player"))
+                CreateStatue(*node);
             else if (node->Has("EntityType"))
                 EntityFactory::Create(node, nullptr);
         RenderMgr::GetSettings().m_hdr.m_enabled = false; // it would take its time to adapt
