@@ -45,6 +45,7 @@ void Location::Save(const std::string& folder, int storyIndex)
     const StoryLocation& names = StoryLocations[storyIndex];
     m_level.Write(m_pack.Add(RESTYPE_CREATIONDATA, "world/scene"));
     m_mission.Write(m_pack.Add(RESTYPE_CREATIONDATA, std::string("missions/") + names.m_pMission));
+    AddVideoMission(m_pack);
 
     // The sample's own files for this location would be found first, or beside it.
     const std::string path = folder + names.m_pName;

@@ -59,7 +59,7 @@ public:
     std::uint32_t GetSaveSize() const;
     void Save(void* buffer) const;
     // The size of the saved chunk that the data begins with; 0 when it is damaged.
-    static std::size_t CheckSaved(std::span<const std::byte> data);
+    static std::size_t CheckSaved(std::span<const std::byte> data, std::int32_t* idOut = nullptr);
     // By name: what the data does not name stays. False, and no change, for damaged data and that of another
     // chunk or kind.
     bool Load(std::span<const std::byte> data);
@@ -72,14 +72,14 @@ private:
     };
 
     int Add(const char* name, PersistentType type);
-    const Variable* FindAs(int index, PersistentType type) const;
+    Variable* FindAs(int index, PersistentType type) const;
     void Write(int index, PersistentType type, const void* value);
     bool Read(int index, PersistentType type, void* out) const;
 
     std::int32_t m_id;
     PersistentChunkKind m_kind;
     NameTable m_names;
-    mutable IndexedPool<Variable> m_variables; // by the index of the name
+    IndexedPool<Variable> m_variables; // by the index of the name
 };
 
 // The chunks: the global one, and one for each mission or script that has saved something. A pointer to one

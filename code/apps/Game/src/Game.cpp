@@ -38,6 +38,7 @@
 #include "LevelMgr/SaveMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"
+#include "MissionMgr/WraithelBattleMgr.h"
 #include "Nav/GameCoverCreation.h"
 #include "Nav/GameCoverMgr.h"
 #include "Nav/NavMgr.h"
@@ -289,6 +290,7 @@ void Game::StartLocationManagers()
     RegionMgr::Init();
     PathMgr::Init();
     InteractionMgr::Init();
+    WraithelBattleMgr::Init();
     WardrobeMgr::Init();
     SteeringMgr::Init();
     GameCoverCreation::InitDebugLists();
@@ -299,6 +301,7 @@ void Game::StopLocationManagers()
     if (!s_locationRuns)
         return;
     s_locationRuns = false;
+    GameDB::TerminateMissions();    // first: they may take back what they did to the others
     GameDB::TerminateAllEntities(); // while the managers that know them are there
     EntityMgr::Term();
     SlowMotionControlMgr::Reset();
@@ -319,6 +322,7 @@ void Game::StopLocationManagers()
     RegionMgr::Shutdown();
     PathMgr::Shutdown();
     InteractionMgr::Shutdown();
+    WraithelBattleMgr::Shutdown();
     WardrobeMgr::Shutdown();
     SteeringMgr::Shutdown();
     GameCoverCreation::TermDebugLists();

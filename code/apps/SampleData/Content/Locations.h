@@ -13,6 +13,9 @@ inline constexpr StoryLocation StoryLocations[] = {
     { "hc_viaduct_court_dam_boss_1", "mis_10_c_velsa_gorvath" },
 };
 
+// What a location needs to play the story's films.
+void AddVideoMission(PackWriter& pack);
+
 // The sample locations, each with its mission.
 void AddHall(PackWriter& pack);
 void AddCourtyard(PackWriter& pack);

@@ -43,5 +43,5 @@ void AddTube(LevelData& level, const std::string& name, std::uint32_t colour, co
 
 void AddPlayer(PackWriter& pack, LevelData& level, const Vec3& position, float degrees = 0);
 
-// Where a mission lets the player begin.
+// Where a mission lets the player begin, and which way he faces.
 void AddStart(LevelData& level, const std::string& name, const Vec3& position, float degrees = 0);

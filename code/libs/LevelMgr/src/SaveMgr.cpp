@@ -131,6 +131,7 @@ void SaveMgr::CachePersistentData(bool write)
     if (size > SaveFile::MaxPartSize)
     {
         LogHook("The missions' %u bytes of persistent data do not fit the save file\n", size);
+        SaveFile::s_off = true; // the last good save stays, and the player is told
         return;
     }
     SaveFileContent& header = s_data->m_working.m_header;
@@ -249,7 +250,8 @@ bool SaveMgr::ReadSaveFile()
         fits = fits && part.m_length <= part.m_capacity;
         length += part.m_length;
     }
-    if (!fits || length > static_cast<std::size_t>(end - at))
+    if (!fits || length > static_cast<std::size_t>(end - at) ||
+        !PersistentDataMgr::AreChunksSound(at, header.m_chunkCount, header.m_persistentLength))
     {
         SaveFile::s_damaged = true;
         return false;

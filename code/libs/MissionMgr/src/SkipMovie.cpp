@@ -1,6 +1,6 @@
 #include "Game/GameSettings.h"
 #include "GameSys/Input.h"
-#include "MissionMgr/MissionMgr.h"
+#include "MissionLocal.h"
 #include "VideoPlayer/VideoPlayer.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 
@@ -41,6 +41,7 @@ void MissionMgr::UpdateSkipMovie()
     if (s_skipState == SKIP_OFFERED && Input::IsActionPressed(ActionSkipVideo) && VideoPlayer::IsPlaying())
     {
         s_skipState = SKIP_ASKED;
+        ForgetIntroScreen();
         for (const char* name : { SkipScreen, "Intro_CS01", "CharacterHistory" })
             if (CeScreen* screen = CeFrontEndMgr::FindScreen(name))
                 CeFrontEndMgr::CloseScreen(screen);

@@ -15,5 +15,5 @@ void AddStart(LevelData& level, const std::string& name, const Vec3& position, f
         .Set("EntityType", "Locator")
         .Set("LocatorType", "InitalSpawnPoint")
         .Set("Creation", "Immediate")
-        .SetPlace(position, degrees);
+        .SetPlace(position, degrees + 180); // he appears with his back to where it points
 }

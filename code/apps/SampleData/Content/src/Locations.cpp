@@ -64,12 +64,24 @@ void AddEveningLook(PackWriter& pack)
     AddVolumeTexture(pack, "evening", layers);
 }
 
+void WriteMission(PackWriter& pack, LevelData& mission, const std::string& name)
+{
+    mission.Add("MissionData").Set("Type", "MissionData").SetItems("MissionName", { name });
+    mission.Write(pack.Add(RESTYPE_CREATIONDATA, "missions/" + name));
+}
+
 void AddMission(PackWriter& pack, const std::string& name, const Vec3& start)
 {
     LevelData mission;
     AddStart(mission, "Loc:" + name, start);
-    mission.Write(pack.Add(RESTYPE_CREATIONDATA, "missions/" + name));
+    WriteMission(pack, mission, name);
 }
+}
+
+void AddVideoMission(PackWriter& pack)
+{
+    LevelData mission;
+    WriteMission(pack, mission, "missionplayvideo");
 }
 
 void AddHall(PackWriter& pack)
@@ -124,5 +136,6 @@ void AddCourtyard(PackWriter& pack)
     AddPlayer(pack, level, { 0, 0, -9 });
     AddNavigation(pack, level, "world/courtyard", { { -12, -1, -12 }, { 12, 2.5f, 12 }, { 0, 0, -9 } });
     level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/courtyard"));
+    AddVideoMission(pack);
     AddMission(pack, StoryLocations[1].m_pMission, { 0, 0, -9 });
 }
