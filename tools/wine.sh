@@ -10,26 +10,29 @@ case ${LC_ALL:-${LC_CTYPE:-${LANG:-}}} in
     *[Uu][Tt][Ff]*) ;;
     *) export LC_ALL=C.UTF-8 ;; # else Wine finds no file whose name is not plain ASCII
 esac
-wine=/usr/lib/wine/wine64 # the plain "wine" prefers a 32-bit loader
+wine=(/usr/lib/wine/wine64) # the plain "wine" prefers a 32-bit loader
+# The loader's heap, placed at random, can lie on a page that Windows programs need: such a start fails
+# without a word.
+setarch -R true 2>/dev/null && wine=(setarch -R "${wine[@]}")
 
 if [ ! -e "$WINEPREFIX/prepared" ]; then
     mkdir -p "$(dirname "$WINEPREFIX")"
     (
         flock 9
         [ -e "$WINEPREFIX/prepared" ] && exit
-        "$wine" wineboot -i
+        "${wine[@]}" wineboot -i
         # Crashes end with a backtrace on the console, not with a dialog that nobody closes.
-        "$wine" reg add 'HKCU\Software\Wine\WineDbg' /v ShowCrashDialog /t REG_DWORD /d 0 /f
+        "${wine[@]}" reg add 'HKCU\Software\Wine\WineDbg' /v ShowCrashDialog /t REG_DWORD /d 0 /f
         # A virtual display has no window manager. Wine waits 2 s for its answer whenever a window closes.
         for tests in Appkit Installer Registration; do
-            "$wine" reg add "HKCU\\Software\\Wine\\AppDefaults\\${tests}Tests.exe\\X11 Driver" /v Managed /d N /f
+            "${wine[@]}" reg add "HKCU\\Software\\Wine\\AppDefaults\\${tests}Tests.exe\\X11 Driver" /v Managed /d N /f
         done
         touch "$WINEPREFIX/prepared"
     ) 9>"$WINEPREFIX.lock" >/dev/null 2>&1
 fi
 if [ "${1:-}" = wineboot ]; then
     # Started without a display, the desktop has no windows for as long as programs follow each other in it.
-    "$wine" "$@"
+    "${wine[@]}" "$@"
     exec timeout 10 wineserver -w
 fi
 if [ -p /dev/stdout ] && [ -z "${LIVE_OUTPUT:-}" ]; then
@@ -39,9 +42,9 @@ if [ -p /dev/stdout ] && [ -z "${LIVE_OUTPUT:-}" ]; then
     errors=$(mktemp) # Wine's own remarks, which are no part of the program's output
     trap 'rm -f "$output" "$errors"' EXIT
     status=0
-    "$wine" "$@" >"$output" 2>"$errors" || status=$?
+    "${wine[@]}" "$@" >"$output" 2>"$errors" || status=$?
     cat "$output"
     cat "$errors" >&2
     exit $status
 fi
-exec "$wine" "$@"
+exec "${wine[@]}" "$@"

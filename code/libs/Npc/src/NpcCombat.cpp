@@ -80,7 +80,7 @@ void NPC::SendMeleeHit(const GDBHandle& target, float bodyDamage, std::uint32_t 
 
 void NPC::AwardKill(const HitMessage& hit, int experience, std::uint32_t hitMask) const
 {
-    if (Player* player = PlayerMgr::GetCurrentPlayer(); player && player->m_handle.m_id == hit.m_sender.m_id)
+    if (Player* player = PlayerMgr::FindPlayer(hit.m_sender))
     {
         player->m_experience += experience;
         ++player->m_killCount;

@@ -1,6 +1,7 @@
 #include "Base/MemMgr.h"
 #include "Game/Game.h"
 #include "Game/Language.h"
+#include "GameAudio/FEMusic.h"
 #include "GameAudio/Subtitles.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/MissionMgr.h"
@@ -176,6 +177,7 @@ TEST_F(VideoScene, TheFilmHasItsSoundAndItsSubtitle)
 
 TEST_F(VideoScene, SkippingEndsSoundAndSubtitle)
 {
+    FEMusic::UnloadBank(); // or the menu's music would fill the silence
     AK::SoundEngine::StopAll();
     Subtitles::SetEnabled(true);
     VideoPlayer::Play(FilmName, false, false);

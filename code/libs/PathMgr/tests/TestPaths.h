@@ -1,3 +1,0 @@
-#pragma once
-
-#include "SampleData/Formats/PathData.h"
