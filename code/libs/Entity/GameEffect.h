@@ -118,6 +118,7 @@ struct GameEffect
     void SetPosition(const Vec3& position);
     void GetPosition(Vec3* out) const; // untouched without an effect
     void ApplyScale();                 // to the matrix that was set last
+    void KeepUpWithCamera();           // it shows each placement in the same frame, until Recreate
     void SetBlend(float blend);
     void SetTint(std::uint32_t colour);
     void SetBezierPath(const PfxBezierPath* path);

@@ -1,14 +1,60 @@
 #pragma once
 
-// Slows the game's clock while it is active.
+#include "Entity/EntityMgr.h"
+#include "GameDB/EntityRef.h"
+#include "GameDB/NamedData.h"
+
+struct EventRecord;
+struct Vignette;
+
+// Slows the game's clock while it is active, with grain, blur and a vignette. SlowMotionControlMgr steps it.
+// Its times are unscaled seconds.
 struct SlowMotionControl
 {
     static constexpr int Kind = 107;
 
+    enum class State
+    {
+        Idle,
+        StartRequested,
+        RestartRequested, // while it sped up
+        SlowingDown,
+        Slowed,
+        SpeedingUp,
+        Finished,
+        DrivenDirectly,
+    };
+
+    EntityCallbacks m_callbacks;
+    GDBHandle m_handle;
+    NameKey m_name;
+    NameKey m_vignetteName;
+    EntityRef<Vignette> m_vignette;
+
+    float m_oneShotDuration; // 0: until it is deactivated
+    float m_timeFactor;
+    float m_timeIn;
+    float m_timeOut;
+    float m_filmGrainAmount; // 0 leaves the grain alone
+    float m_blurAmount;
+    std::int32_t m_priority;
+    bool m_fadeVignette;
+    bool m_animateVignetteRadii;
+    bool m_enableMotionBlur;
     bool m_drivenDirectly; // by a movie, which writes the next
-    float m_directScale;
+    float m_directScale = 1;
+
+    State m_state = State::Idle;
+    float m_startTime;
+
+    static bool Create(const NamedData* node, GDBHandle* out);
 
     void Activate();
-    void Deactivate(); // only for an active one
+    void Deactivate();
     bool IsActive() const;
+    void HandleEvent(const EventRecord& event); // "Activate" or "Deactivate"; fatal otherwise
+
+    // For the manager.
+    void Step();
+    void RequestTimeScale(float blendTime) const;
 };

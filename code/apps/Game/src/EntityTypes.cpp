@@ -2,21 +2,32 @@
 
 #include "AI/Squad.h"
 #include "Camera/BezierSpline.h"
+#include "Camera/FollowCamera.h"
+#include "Camera/OrbexCamera.h"
+#include "Camera/ShotCamera.h"
+#include "Camera/SplineCamera.h"
+#include "Camera/WandDuelCamera.h"
+#include "Camera/ZoomToEntityCamera.h"
 #include "Entity/AnimPhysObj.h"
 #include "Entity/AnimatedObject.h"
+#include "Entity/CameraFixedObject.h"
 #include "Entity/Clutter.h"
 #include "Entity/DestructableCover.h"
 #include "Entity/EntityTimer.h"
 #include "Entity/ExplodingBrazier.h"
 #include "Entity/GameEffect.h"
+#include "Entity/HealthVignette.h"
 #include "Entity/HitBox.h"
+#include "Entity/LUTControl.h"
 #include "Entity/LightEntity.h"
 #include "Entity/Locator.h"
 #include "Entity/PlaceHolder.h"
 #include "Entity/Probe.h"
+#include "Entity/SlowMotionControl.h"
 #include "Entity/SpellCastingTarget.h"
 #include "Entity/Terrain.h"
 #include "Entity/Turret.h"
+#include "Entity/Vignette.h"
 #include "GameAudio/SoundEmitterMgr.h"
 #include "GameSys/EntityFactory.h"
 #include "Nav/NavJoin.h"
@@ -44,16 +55,16 @@ struct EntityType
 
 constexpr EntityType Types[] = {
     { "CubicBezier", BezierSpline::Create },
-    { "FollowCamera", CreateNothing },
-    { "OstrelCamera", CreateNothing },
-    { "ShotCamera", CreateNothing },
-    { "SplineCamera", CreateNothing },
-    { "WandDuelCamera", CreateNothing },
-    { "ZoomToEntityCamera", CreateNothing },
+    { "FollowCamera", FollowCamera::Create },
+    { "OrbexCamera", OrbexCamera::Create },
+    { "ShotCamera", ShotCamera::Create },
+    { "SplineCamera", SplineCamera::Create },
+    { "WandDuelCamera", WandDuelCamera::Create },
+    { "ZoomToEntityCamera", ZoomToEntityCamera::Create },
     { "AnimatedObject", AnimatedObject::Create },
     { "AnimLocator", CreateNothing },
     { "AnimPhysObj", AnimPhysObj::Create },
-    { "CameraFixedObject", CreateNothing },
+    { "CameraFixedObject", CameraFixedObject::Create },
     { "Chest", CreateNothing },
     { "Clutter", Clutter::Create },
     { "DestructableCover", DestructableCover::Create },
@@ -64,24 +75,24 @@ constexpr EntityType Types[] = {
     { "GameEffect", GameEffect::Create },
     { "HackDoor", CreateNothing },
     { "HackDoorPuzzle", CreateNothing },
-    { "HealthVignette", CreateNothing },
+    { "HealthVignette", HealthVignette::Create },
     { "HitBox", HitBox::Create },
     { "LABLight", LightEntity::Create },
     { "Locator", Locator::Create },
     { "LogicController", CreateNothing },
-    { "LUTControl", CreateNothing },
+    { "LUTControl", LUTControl::Create },
     { "ScrumboldKT5", CreateNothing },
     { "Pickup", CreateNothing },
     { "PlaceHolder", PlaceHolder::Create },
     { "Probe", Probe::Create },
     { "ReinforcementSpawner", CreateNothing },
-    { "SlowMotionControl", CreateNothing },
+    { "SlowMotionControl", SlowMotionControl::Create },
     { "Spawner2", CreateNothing },
     { "Entity_SpellCastTarget", SpellCastingTarget::Create },
     { "Switch", CreateNothing },
     { "Terrain", Terrain::Create },
     { "Turret", Turret::Create },
-    { "Vignette", CreateNothing },
+    { "Vignette", Vignette::Create },
     { "AnimDbg", CreateNothing },
     { "Wraithel2", CreateNothing },
     { "NeutralNPC", NeutralNPC::Create },

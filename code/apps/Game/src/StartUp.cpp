@@ -9,6 +9,7 @@
 #include "Base/SysMgr.h"
 #include "BossBattles/BossBattleEvents.h"
 #include "BossBattles/QTEManager.h"
+#include "Camera/CameraMgr.h"
 #include "Entity/EntityMgr.h"
 #include "Entity/GameEffect.h"
 #include "Game/AppStateStack.h"
@@ -260,6 +261,7 @@ void MainInit()
     InventoryMgr::Init();
     EventSys::Init();
     EntityMgr::InitDebugSwitches();
+    CameraMgr::RegisterDebugSwitches();
     InitCoverTweaks();
     MusicConductor::Init();
 

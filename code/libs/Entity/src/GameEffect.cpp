@@ -418,7 +418,7 @@ bool GameEffect::Start()
     if (m_pEffect)
     {
         if (m_pDefinition->m_updateThisFrame)
-            VfxMgr::SetEffectUpdateMode(m_pEffect, VFX_UPDATE_SYNC);
+            KeepUpWithCamera();
         m_startTime = g_gameClock.m_scaledTotalMicroseconds;
         VfxMgr::StartEffect(m_pEffect, m_startTime, g_realTimeClock.m_totalMicroseconds);
         if (m_pDefinition->Has(GAME_EFFECT_RANDOM_DURATION))
@@ -504,6 +504,12 @@ void GameEffect::ApplyScale()
 {
     if (m_pEffect)
         ScaleAxes(&m_pEffect->m_worldMatrix, m_scale);
+}
+
+void GameEffect::KeepUpWithCamera()
+{
+    if (m_pEffect)
+        VfxMgr::SetEffectUpdateMode(m_pEffect, VFX_UPDATE_SYNC);
 }
 
 void GameEffect::SetBlend(float blend)

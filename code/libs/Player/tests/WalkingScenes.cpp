@@ -95,7 +95,8 @@ TEST_F(HeroWalkScene, WallsStopHimWithoutAShiver)
         Run(2);
         expectAtRest({ 0, 0, 4.65f });
 
-        Hold('D'); // along it, into the corner
+        Release(VK_SPACE); // or the view would turn with him
+        Hold('D');         // along it, into the corner
         for (int frame = 0; frame < 2500 / milliseconds; ++frame)
         {
             const float before = Where().x;

@@ -1,3 +1,4 @@
+#include "SampleData/Content/Cameras.h"
 #include "SampleData/Content/Hero.h"
 #include "SampleData/Content/Spells.h"
 #include "SampleData/Content/Things.h"
@@ -7,6 +8,7 @@ void AddPlayer(PackWriter& pack, LevelData& level, const Vec3& position, float d
 {
     AddSpells(pack, level);
     DefineHero(pack, level, "Aldren").Set("Creation", "Immediate").SetPlace(position, degrees);
+    AddHeroView(pack, level);
 }
 
 void AddStart(LevelData& level, const std::string& name, const Vec3& position, float degrees)

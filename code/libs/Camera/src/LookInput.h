@@ -1,0 +1,29 @@
+#pragma once
+
+#include "Game/GameSettings.h"
+#include "GameSys/Input.h"
+
+// The right stick or the mouse, from -1 to 1, as the player's options have it.
+
+inline float ApplyInvertLook(float axis)
+{
+    return g_gameSettings.m_invertLook ? -axis : axis;
+}
+
+inline float GetLookSensitivity()
+{
+    return g_gameSettings.m_lookSensitivity * 1.6f + 0.4f;
+}
+
+struct LookInput
+{
+    float x; // to the right
+    float y; // upwards
+
+    static LookInput Read()
+    {
+        constexpr int ActionLookX = 73;
+        constexpr int ActionLookY = 74;
+        return { Input::GetActionAxis(ActionLookX), ApplyInvertLook(Input::GetActionAxis(ActionLookY)) };
+    }
+};

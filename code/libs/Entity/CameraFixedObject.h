@@ -1,0 +1,23 @@
+#pragma once
+
+#include "Entity/EntityMgr.h"
+#include "Entity/EntityModels.h"
+#include "GameDB/GameDB.h"
+#include "GameDB/NamedData.h"
+
+// A model to judge the lighting by, which a live tweak shows in front of the camera. Those named
+// "fixedcameraobject1" and so on stand in two rows.
+struct CameraFixedObject
+{
+    static constexpr int Kind = 88;
+    static inline bool Shown = false; // each new one turns it off
+
+    EntityCallbacks m_callbacks;
+    GDBHandle m_handle;
+    NameKey m_name;
+    EntityModels m_models;
+    Vec3 m_scale = { 1, 1, 1 };
+    Matrix44 m_matrix = MatrixIdentity;
+
+    static bool Create(const NamedData* node, GDBHandle* out);
+};

@@ -1,0 +1,147 @@
+#include "Entity/SlowMotionControl.h"
+
+#include "Entity/EntityRecord.h"
+#include "Entity/SlowMotionControlMgr.h"
+#include "Entity/Vignette.h"
+#include "GameSys/GameTimer.h"
+#include "Region/EventRecord.h"
+
+#include <algorithm>
+
+namespace
+{
+void ReadEditableKeys(SlowMotionControl& control, const NamedData& node)
+{
+    control.m_timeFactor = node.GetFloat("SlowMotionTimeFactor");
+    control.m_timeIn = node.GetFloat("SlowMotionTimeIn");
+    control.m_timeOut = node.GetFloat("SlowMotionTimeOut");
+    control.m_blurAmount = node.GetFloat("BlurAmount");
+    control.m_filmGrainAmount = node.GetFloat("FilmGrainAmount");
+    control.m_drivenDirectly = node.GetBool("SlowMotionDrivenDirectly");
+    control.m_fadeVignette = node.GetBool("FadeVignette");
+    control.m_animateVignetteRadii = node.GetBool("AnimateVignetteRadii");
+    control.m_enableMotionBlur = node.GetBool("EnableMotionBlur");
+}
+
+void PostLoad(void* owner)
+{
+    SlowMotionControl& control = *static_cast<SlowMotionControl*>(owner);
+    control.m_vignette = EntityRef<Vignette>::Find(control.m_vignetteName.GetText());
+    if (Vignette* vignette = control.m_vignette.Get())
+        vignette->Switch(false);
+}
+
+void LiveEdit(void* owner, NamedData* node)
+{
+    SlowMotionControl& control = *static_cast<SlowMotionControl*>(owner);
+    if (node->StringEquals("Name", control.m_name))
+        ReadEditableKeys(control, *node);
+}
+
+void Term(void* data)
+{
+    SlowMotionControl* const control = static_cast<SlowMotionControl*>(data);
+    SlowMotionControlMgr::Unregister(control);
+    FreeEntity(control);
+}
+
+// What is left of the way down, from the present scale.
+float GetRestartTime(const SlowMotionControl& control)
+{
+    const float whole = 1 - control.m_timeFactor;
+    const float left = whole != 0 ? (g_gameClock.m_scale - control.m_timeFactor) / whole : 0;
+    return std::max(left, 0.0f) * control.m_timeIn;
+}
+}
+
+bool SlowMotionControl::Create(const NamedData* node, GDBHandle* out)
+{
+    SlowMotionControl* const control = AllocEntity<SlowMotionControl>("Entity:SlowMotionControl");
+    EntityFactory::AddEntity(node, control, &control->m_handle, Kind, Term);
+    control->m_name = node->GetStringOrNull("Name");
+    control->m_vignetteName = node->GetStringOrNull("SlowMotionVignette");
+    control->m_oneShotDuration = node->GetFloat("OneShotDuration");
+    control->m_priority = node->GetInt("Priority");
+    ReadEditableKeys(*control, *node);
+    control->m_callbacks = { .m_pfnPostLoad = PostLoad, .m_pfnLiveEdit = LiveEdit };
+    SlowMotionControlMgr::Register(control);
+    return FinishEntity(control, out);
+}
+
+void SlowMotionControl::Activate()
+{
+    if (m_state == State::Idle)
+        m_state = State::StartRequested;
+    else if (m_state == State::SpeedingUp)
+        m_state = State::RestartRequested;
+}
+
+void SlowMotionControl::Deactivate()
+{
+    if (m_state == State::StartRequested)
+        m_state = State::Idle;
+    else if (m_state == State::DrivenDirectly)
+        m_state = State::Finished;
+    else if (m_state != State::Idle && m_state != State::Finished)
+        m_state = State::SpeedingUp;
+}
+
+bool SlowMotionControl::IsActive() const
+{
+    return m_state != State::Idle;
+}
+
+void SlowMotionControl::HandleEvent(const EventRecord& event)
+{
+    if (event.m_action == "Activate")
+        Activate();
+    else if (event.m_action == "Deactivate")
+        Deactivate();
+    else
+        FATAL("Unknown event %s sent to %s!\n", event.m_action.GetText(), m_name.GetText());
+}
+
+void SlowMotionControl::RequestTimeScale(float blendTime) const
+{
+    SetTimeScale(!m_drivenDirectly, m_timeFactor, blendTime);
+}
+
+void SlowMotionControl::Step()
+{
+    const float now = g_gameClock.m_totalSeconds;
+    switch (m_state)
+    {
+    case State::Idle:
+        break;
+    case State::StartRequested:
+        m_startTime = now;
+        m_state = m_drivenDirectly ? State::DrivenDirectly : State::SlowingDown;
+        break;
+    case State::RestartRequested:
+        RequestTimeScale(GetRestartTime(*this));
+        m_state = State::SlowingDown;
+        break;
+    case State::SlowingDown:
+        if (g_gameClock.m_blendFraction >= 1)
+            m_state = State::Slowed;
+        break;
+    case State::Slowed:
+        if (m_oneShotDuration != 0 && now - m_startTime > m_oneShotDuration - m_timeOut)
+            Deactivate();
+        break;
+    case State::SpeedingUp:
+        SlowMotionControlMgr::RestoreTimeScale(m_timeOut);
+        if (g_gameClock.m_scale == 1)
+            m_state = State::Finished;
+        break;
+    case State::Finished:
+        if (m_drivenDirectly)
+            SlowMotionControlMgr::RestoreTimeScale(0);
+        m_state = State::Idle;
+        break;
+    case State::DrivenDirectly:
+        break;
+    }
+    if (m_state == State::DrivenDirectly)
+        g_gameClock.m_directScale = std::max(m_directScale, 0.0f);
+}
