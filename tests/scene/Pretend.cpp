@@ -2,8 +2,6 @@
 
 #include "tests/scene/Wrap.h"
 
-struct GDBHandle;
-
 Pretence g_pretend;
 
 WRAP(void, SetListener, "_ZN12AudioManager11SetListenerERK4Vec3S2_S2_", const Vec3& front, const Vec3& top,
@@ -27,13 +25,4 @@ WRAP(int, CountNpcs, "_ZN9FriendMgr9CountNPCsEv")
 WRAP(const char*, GetMissionState, "_ZN10MissionMgr19GetMissionStateNameEv")
 {
     return g_pretend.m_missionState ? *g_pretend.m_missionState : RealGetMissionState();
-}
-
-WRAP(bool, GetBlendWeight, "_ZN9RegionMgr14GetBlendWeightERK4Vec3PK9GDBHandleS5_Pf", const Vec3& point,
-     const GDBHandle* first, const GDBHandle* second, float* out)
-{
-    if (!g_pretend.m_blendWeight)
-        return RealGetBlendWeight(point, first, second, out);
-    *out = g_pretend.m_blendWeight(point);
-    return true;
 }

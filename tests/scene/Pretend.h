@@ -2,7 +2,6 @@
 
 #include "Base/Math.h"
 
-#include <functional>
 #include <optional>
 
 // Answers that a test gives in the game's place, where setting up what would give them is beside its point.
@@ -18,7 +17,6 @@ struct Pretence
     std::optional<Listener> m_listener; // wherever the camera is; from the next frame on
     std::optional<int> m_engagedNpcs;
     std::optional<const char*> m_missionState;
-    std::function<float(const Vec3& point)> m_blendWeight; // of the first of any two regions
 };
 extern Pretence g_pretend;
 

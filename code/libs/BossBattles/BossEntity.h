@@ -3,6 +3,7 @@
 #include "Npc/NPC.h"
 
 struct AnimPoseOverride;
+struct EventRecord;
 
 // Every boss.
 struct BossEntity : NPC
@@ -11,5 +12,6 @@ struct BossEntity : NPC
 
     // Only while it accepts that. The matrix is turned half round.
     void PlaceFromTrack(bool useMatrix, const Matrix44& matrix, AnimPoseOverride* requests);
-    bool DeflectsFront() const; // the spells that come from there
+    bool DeflectsFront() const;                 // the spells that come from there
+    void HandleEvent(const EventRecord& event); // for its current mode, if it has one
 };

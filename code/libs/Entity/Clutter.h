@@ -55,5 +55,5 @@ struct Clutter
     // The region sees the prop's hits first, and is destroyed when the prop is moved from its place.
     void JoinCoverRegion(const GDBHandle& region);
     // When the region is destroyed. A prop with an explode effect plays it, and goes at its next update.
-    void LeaveCoverRegion();
+    void LeaveCoverRegion(bool explode = true);
 };

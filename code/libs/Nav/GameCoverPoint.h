@@ -33,7 +33,11 @@ struct GameCoverPoint
     Vec3 m_facing = {}; // level, towards the wall
     float m_unused2 = 0;
     Vec3 m_sideAxis = {}; // along the wall
-    std::uint32_t m_unused3[5] = {};
+    float m_unused3 = 0;
+    // Along the side axis and against it: where its run of cover goes on, in its own cover region and in a
+    // linked one. Null in a block.
+    Ptr32<GameCoverPoint> m_pRunNeighbours[2];
+    Ptr32<GameCoverPoint> m_pLinkNeighbours[2];
     std::int32_t m_kind = LowKind;
     std::uint32_t m_unused4[5] = {};
     CoverType m_coverType = CoverType::Low;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "GameAudio/DialogueController.h"
+#include "InteractionMgr/Interactable.h"
 #include "Npc/NPC.h"
 
 struct AnimPoseOverride;
@@ -9,6 +10,7 @@ struct AnimPoseOverride;
 struct BramholdBikeNPC : NPC
 {
     DialogueEntityCallbacks m_speaker = {};
+    Interactable m_offer; // he never takes the focus
 
     static bool Matches(const GDBEntry& entry) { return entry.m_subtype == NPC_BRAMHOLD_BIKE; }
     static bool Create(const NamedData* node, GDBHandle* out);

@@ -3,6 +3,8 @@
 #include "Base/Math.h"
 #include "Region/RegionRecord.h"
 
+#include <array>
+
 // Only boxes, spheres and cylinders contain points.
 enum class RegionShapeType : std::int32_t
 {

@@ -29,6 +29,7 @@ struct CoverRegion : RegionRecord
     bool m_enabled = false;     // else hits do nothing
     bool m_ignivexOnly = false; // and then it has a box that takes the blasts
     BVHObj* m_pPhysBox = nullptr;
+    Vec3 m_halfExtents = {};
     PooledList<GameCoverPoint> m_lstCoverPoints;
 
     static bool Create(const NamedData* node, GDBHandle* out); // false for anything but a box

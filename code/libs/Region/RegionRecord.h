@@ -3,7 +3,6 @@
 #include "Base/Names.h"
 #include "GameDB/GameDB.h"
 
-#include <array>
 #include <cstdint>
 
 struct NamedData;
@@ -43,6 +42,9 @@ enum RegionKind : std::int32_t
     KIND_REGION = 73,
     KIND_EVENT_REGION = 74,
 };
+
+// Sent to its mailbox, this ends a region of a type that reads its mail.
+constexpr std::uint32_t MESSAGE_DELETE_REGION = 1;
 
 // What RegionMgr may ask of a type. Its look-ups pass over the regions that do not serve them.
 enum RegionServices : std::uint32_t

@@ -25,6 +25,7 @@
 #include "Entity/Probe.h"
 #include "Entity/SlowMotionControl.h"
 #include "Entity/SpellCastingTarget.h"
+#include "Entity/Switch.h"
 #include "Entity/Terrain.h"
 #include "Entity/Turret.h"
 #include "Entity/Vignette.h"
@@ -38,6 +39,14 @@
 #include "PathMgr/Path.h"
 #include "Player/Player.h"
 #include "Player/PlayerSideCar.h"
+#include "Region/CameraRegions.h"
+#include "Region/CharacterDialogueRegion.h"
+#include "Region/CheckpointRegion.h"
+#include "Region/ConversationRegions.h"
+#include "Region/CoverRegion.h"
+#include "Region/EventRegion.h"
+#include "Region/RegionTypes.h"
+#include "Region/SuppressionRegion.h"
 
 namespace
 {
@@ -89,7 +98,7 @@ constexpr EntityType Types[] = {
     { "SlowMotionControl", SlowMotionControl::Create },
     { "Spawner2", CreateNothing },
     { "Entity_SpellCastTarget", SpellCastingTarget::Create },
-    { "Switch", CreateNothing },
+    { "Switch", Switch::Create },
     { "Terrain", Terrain::Create },
     { "Turret", Turret::Create },
     { "Vignette", Vignette::Create },
@@ -125,37 +134,37 @@ constexpr EntityType Types[] = {
     { "NavJoin", NavJoin::Create },
     { "SoundEmitter", SoundEmitterMgr::CreateEmitter },
     { "SoundMultiEmitter", SoundEmitterMgr::CreateMultiEmitter },
-    { "Region_ActionTrigger", CreateNothing },
-    { "Region_AnimPhysObjControl", CreateNothing },
-    { "Region_FlitstrideTo", CreateNothing },
-    { "Region_AudioTrigger", CreateNothing },
-    { "Region_BalconyCover", CreateNothing },
-    { "Region_None", CreateNothing },
+    { "Region_ActionTrigger", ActionTriggerRegion::Create },
+    { "Region_AnimPhysObjControl", CreateAnimPhysObjControlRegion },
+    { "Region_FlitstrideTo", CreateFlitstrideToRegion },
+    { "Region_AudioTrigger", CreateAudioTriggerRegion },
+    { "Region_BalconyCover", CreateBalconyCoverRegion },
+    { "Region_None", CreatePlainRegion },
     { "Region_CameraFixed", CreateNothing },
-    { "Region_CharacterDialogue", CreateNothing },
-    { "Region_Checkpoint", CreateNothing },
-    { "Region_CoverRegion", CreateNothing },
-    { "Region_CreationList", CreateNothing },
-    { "Region_Creation", CreateNothing },
-    { "EventRegion", CreateNothing },
-    { "Region_GameEffectTrigger", CreateNothing },
-    { "Region_GameEvent", CreateNothing },
-    { "Region_KillObjects", CreateNothing },
-    { "Region_LUT", CreateNothing },
-    { "Region_NoFlitstride", CreateNothing },
-    { "Region_NoCover", CreateNothing },
-    { "Region_NoCoverAI", CreateNothing },
-    { "Region_NPCGoto", CreateNothing },
-    { "Region_ObjectiveText", CreateNothing },
-    { "Region_PlayMovie", CreateNothing },
-    { "Region_PointOfInterestCamera", CreateNothing },
-    { "Region", CreateNothing },
-    { "Region_SetObjective", CreateNothing },
-    { "Region_StingCamera", CreateNothing },
-    { "Region_SuppressObjects", CreateNothing },
-    { "Region_SwitchRenderInfo", CreateNothing },
-    { "Region_Targetable", CreateNothing },
-    { "Region_TriggerDialogue", CreateNothing },
+    { "Region_CharacterDialogue", CharacterDialogueRegion::Create },
+    { "Region_Checkpoint", CheckpointRegion::Create },
+    { "Region_CoverRegion", CoverRegion::Create },
+    { "Region_CreationList", CreateCreationListRegion },
+    { "Region_Creation", CreateCreationRegion },
+    { "EventRegion", EventRegion::Create },
+    { "Region_GameEffectTrigger", CreateGameEffectTriggerRegion },
+    { "Region_GameEvent", CreateGameEventRegion },
+    { "Region_KillObjects", CreateKillObjectsRegion },
+    { "Region_LUT", CreateLUTRegion },
+    { "Region_NoFlitstride", CreateNoFlitstrideRegion },
+    { "Region_NoCover", CreateNoCoverRegion },
+    { "Region_NoCoverAI", CreateNoCoverRegionAI },
+    { "Region_NPCGoto", CreateNPCGotoRegion },
+    { "Region_ObjectiveText", CreateObjectiveTextRegion },
+    { "Region_PlayMovie", CreatePlayMovieRegion },
+    { "Region_PointOfInterestCamera", POICameraRegion::Create },
+    { "Region", CreateRegionByFunction },
+    { "Region_SetObjective", CreateSetObjectiveRegion },
+    { "Region_StingCamera", StingCamera::Create },
+    { "Region_SuppressObjects", SuppressionRegion::Create },
+    { "Region_SwitchRenderInfo", CreateSwitchRenderInfoRegion },
+    { "Region_Targetable", CreateTargetableRegion },
+    { "Region_TriggerDialogue", TriggerDialogueRegion::Create },
     { "Squad", Squad::Create },
     { "Path", Path::Create },
     { "Bezier", Path::CreateBezier },

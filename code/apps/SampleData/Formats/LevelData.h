@@ -29,14 +29,22 @@ public:
         Node& SetText(const NameKey& key, const std::string& text); // file paths and the like
         Node& SetItems(const char* key, const std::vector<std::string>& names);
         Node& SetPlace(const Vec3& position, float degrees); // "Position" and "Rotation", about the vertical
+        // Set adds, and readers find the first of a key: this takes the place of those before.
+        template<class Value>
+        Node& Change(const NameKey& key, const Value& value)
+        {
+            return Unset(key).Set(key, value);
+        }
+        Node& Unset(const NameKey& key);
 
         // For writers that work from what a location holds. Empty and zero when the key is not set.
+        bool Has(const NameKey& key) const { return Find(key) != nullptr; }
         std::string GetText(const char* key) const;
         Vec3 GetVector(const char* key) const;
 
     private:
         friend LevelData;
-        const NamedDataElement* Find(const char* key) const;
+        const NamedDataElement* Find(const NameKey& key) const;
         explicit Node(LevelData& data) : m_data(data) {}
         Node& Add(const NameKey& key, NamedDataType type, std::uint32_t value);
 

@@ -8,6 +8,7 @@ bool BossEntity::DeflectsFront() const
 {
     return false;
 }
+void BossEntity::HandleEvent(const EventRecord&) {}
 
 std::span<const MissionEventEntry> BossBattleEvents::GetTable()
 {

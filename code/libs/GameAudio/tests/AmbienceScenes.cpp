@@ -1,4 +1,3 @@
-#include "AmbienceStrip.h"
 #include "SampleData/Formats/PathData.h"
 #include "SoundSceneTest.h"
 
@@ -27,10 +26,9 @@ protected:
 TEST_F(AmbienceScene, BedsCrossFadeThroughAnOverlapInBothDirections)
 {
     AddAudioData("Audio", "Plain");
+    AddAmbienceStrip("Wood", 0, 20);
+    AddAmbienceStrip("Cave", 10, 30);
     EnterYard();
-    const AmbienceStrip wood(0, 20, "Wood");
-    const AmbienceStrip cave(10, 30, "Cave");
-    g_pretend.m_blendWeight = [](const Vec3& point) { return (20 - point.x) / 10; };
 
     const struct
     {

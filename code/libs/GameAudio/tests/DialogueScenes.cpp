@@ -1,4 +1,3 @@
-#include "AmbienceStrip.h"
 #include "SoundSceneTest.h"
 
 #include "Game/GameSettings.h"
@@ -84,10 +83,9 @@ TEST_F(DialogueScene, AWalkThroughTwoAmbiencesThenAMissionStateWithMusicThenTwoL
     SetTexts(triggers, "State", { "Found,Lost", "Talking", "Talking" });
     SetTexts(triggers, "Data", { "Sting", "Talk", "none" });
     triggers.SetItems("DataType", { "Music", "Dialogue", "SFX" });
+    AddAmbienceStrip("Wood", 0, 20);
+    AddAmbienceStrip("Cave", 10, 30);
     EnterYard();
-    const AmbienceStrip wood(0, 20, "Wood");
-    const AmbienceStrip cave(10, 30, "Cave");
-    g_pretend.m_blendWeight = [](const Vec3& point) { return (20 - point.x) / 10; };
 
     // Each change of what is heard, with the subtitle that stands to it.
     std::string story;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Audio/AudioManager.h"
+#include "SampleData/Content/Regions.h"
 #include "SampleData/Content/Sounds.h"
 #include "tests/scene/Pretend.h"
 #include "tests/scene/SceneTest.h"
@@ -22,6 +23,15 @@ protected:
     SoundBank::SoundData& AddLoop(const char* event, const char* bus, float hertz)
     {
         return m_bank.EventSound(event, bus, Tone(hertz, 1, 0.2f)).Loop();
+    }
+
+    // A region between two values of x, and so deep that only x counts in a blend.
+    void AddAmbienceStrip(const char* bed, float from, float to)
+    {
+        AddRegion(m_yard.m_level, bed, "Region_AudioTrigger", { (from + to) / 2, -1, 0 },
+                  { to - from, 9, 9000 })
+            .Set("TriggerType", "Environment")
+            .SetText("Ambience", bed);
     }
 
     static void StandAt(const Vec3& position, const Vec3& front = { 0, 0, 1 })

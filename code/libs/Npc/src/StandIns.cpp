@@ -14,3 +14,20 @@ bool Grimcloak2::IsScripted() const
 void Grimcloak2::RequestMoveToPos(Grimcloak2*, const Vec3*, const Vec3*) {}
 void Grimcloak2::RequestMoveToCover(Grimcloak2*, const Vec3*) {}
 void Grimcloak2::RequestKill(Grimcloak2*) {}
+void Grimcloak2::SetType(GC2_TYPE) {}
+void Grimcloak2::SetAimPoint(const Vec3&) {}
+bool Grimcloak2::IsScriptedRequestBusy() const
+{
+    return false;
+}
+void Grimcloak2::ClearScriptedRequest() {}
+void Grimcloak2::RequestMoveToPos(const Vec3&, const Vec3*) {}
+void Grimcloak2::RequestFollowToPos(const Vec3&, const GDBHandle&, float) {}
+void Grimcloak2::RequestReseravo(const Vec3&, const Vec3&) {}
+void Grimcloak2::FinishReseravo() {}
+void Grimcloak2::RequestMoveToCover(const Vec3&) {}
+void Grimcloak2::RequestHoldCover(const Vec3&, float) {}
+bool Grimcloak2::IsActionRunning(GC2_ACTION) const
+{
+    return false;
+}

@@ -27,12 +27,19 @@ LevelData::Node& LevelData::Node::Add(const NameKey& key, NamedDataType type, st
     return *this;
 }
 
-const NamedDataElement* LevelData::Node::Find(const char* key) const
+const NamedDataElement* LevelData::Node::Find(const NameKey& key) const
 {
     for (const NamedDataElement& element : m_elements)
-        if (element.m_tag == 0 && m_data.m_names[element.m_name] == key)
+        if (element.m_tag == key.m_tag && m_data.m_names[element.m_name] == key.GetText())
             return &element;
     return nullptr;
+}
+
+LevelData::Node& LevelData::Node::Unset(const NameKey& key)
+{
+    while (const NamedDataElement* const element = Find(key))
+        m_elements.erase(m_elements.begin() + (element - m_elements.data()));
+    return *this;
 }
 
 std::string LevelData::Node::GetText(const char* key) const

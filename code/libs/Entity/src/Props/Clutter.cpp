@@ -357,12 +357,12 @@ void Clutter::JoinCoverRegion(const GDBHandle& region)
         m_pBody->m_collisionGroup = COLLISION_GROUP_STURDY_PROP;
 }
 
-void Clutter::LeaveCoverRegion()
+void Clutter::LeaveCoverRegion(bool explode)
 {
     m_coverRegion = {};
     if (m_pBody)
         m_pBody->m_collisionGroup = GetCollisionGroup(*this);
-    if (m_pExplodeEffect)
+    if (explode && m_pExplodeEffect)
     {
         CreateEntityFromNode(m_pExplodeEffect, m_worldMatrix, nullptr);
         m_deleteRequested = true;

@@ -2,6 +2,7 @@
 
 #include "AnimMgr/AnimObj.h"
 #include "Entity/EntityRecord.h"
+#include "InteractionMgr/InteractionMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
 
 #include <algorithm>
@@ -10,6 +11,7 @@
 namespace
 {
 constexpr float FullLean = 30; // degrees
+constexpr float TalkRadius = 4;
 
 int StateRiding(void* owner, std::int32_t phase)
 {
@@ -25,6 +27,7 @@ void Destroy(void* data)
 {
     BramholdBikeNPC* const rider = static_cast<BramholdBikeNPC*>(data);
     DialogueController::RemoveEntity(&rider->m_handle);
+    InteractionMgr::Unregister(&rider->m_handle);
     rider->Shutdown();
 }
 }
@@ -38,6 +41,12 @@ bool BramholdBikeNPC::Create(const NamedData* node, GDBHandle* out)
     if (const char* voice = node->GetStringText("Character"); voice && *voice)
         rider->m_speaker.m_voice = AK::SoundEngine::GetIDFromString(voice);
     DialogueController::AddEntity(&rider->m_handle, &rider->m_speaker);
+    rider->m_offer = { .m_type = IT_TALK,
+                       .m_pOwner = rider,
+                       .m_pPosition = rider->m_worldMatrix.GetTranslationAddress(),
+                       .m_radius = TalkRadius,
+                       .m_pfnCanFocus = [](void*) { return false; } };
+    InteractionMgr::Register(&rider->m_handle, &rider->m_offer);
     if (rider->m_pModel)
         rider->m_pModel->m_cullByFrustum = false;
     return FinishEntity(rider, out);
