@@ -10,6 +10,8 @@
 #include "GameUtils/GameUtils.h"
 #include "InteractionMgr/InteractionMgr.h"
 #include "LevelMgr/LevelMgr.h"
+#include "MissionMgr/MissionMgr.h"
+#include "MissionMgr/WraithelBattleMgr.h"
 #include "Physics/PhysObj.h"
 #include "Player/InventoryMgr.h"
 #include "Player/PlayerMgr.h"
@@ -159,6 +161,13 @@ void LeaveSquad(Hero& hero)
     SteeringMgr::RemoveMember(&hero.m_handle);
 }
 
+void AnnounceBattleEntity()
+{
+    static constexpr WraithelBattleCallbacks Unconcerned = {};
+    const Player* const first = PlayerMgr::GetFirstPlayer();
+    WraithelBattleMgr::SetBattleEntity(first ? &first->m_handle : nullptr, first ? &Unconcerned : nullptr);
+}
+
 void Terminate(void* record)
 {
     Hero& hero = Hero::Of(record);
@@ -171,6 +180,7 @@ void Terminate(void* record)
         EntityMgr::SetEffectsFollowPlayer(false);
 
     PlayerMgr::RemovePlayer(hero.m_handle);
+    AnnounceBattleEntity();
     LeaveSquad(hero);
     DialogueController::RemoveEntity(&hero.m_handle);
     GameAudio::ShutDownCharacterAudio(&hero.m_handle);
@@ -219,6 +229,7 @@ bool Hero::Create(const NamedData& node, PlayerKind kind, GDBHandle* out)
     PlayerCasting::GiveFirstSpells(hero);
     GiveVoice(hero);
     LeadSquad(hero);
+    AnnounceBattleEntity();
     if (kind == PLAYER_SIDECAR)
         EntityMgr::SetEffectsFollowPlayer(true);
 
@@ -262,13 +273,14 @@ void Player::SetFacingDirection(const Vec3& direction)
     m_facing = GetLevelDirection(direction, m_facing);
 }
 
-// Locators, like tracks, face the other way.
 void Player::PlaceAtStartLocator()
 {
     NameKey name;
     LevelMgr::GetStartLocatorName(&name);
-    if (const NamedData* locator = LevelMgr::FindActiveNamedData(name))
-        m_worldMatrix = GetPoseFrame(ReadPlacement(*locator));
+    Vec3 position;
+    Quat rotation = QuatIdentity;
+    if (GetCreationTransform(name, &position, &rotation))
+        m_worldMatrix = MissionMgr::MakeSpawnMatrix(position, rotation);
 }
 
 void Player::EnterTimelineControl()

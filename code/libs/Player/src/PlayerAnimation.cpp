@@ -158,7 +158,7 @@ void PlayerAnimation::PlayGesture(Hero& hero, const char* state, float seconds)
 
 void PlayerAnimation::PlayCast(Hero& hero)
 {
-    PlayGesture(hero, "Cast", 0.3f);
+    PlayGesture(hero, "Cast", 0.2f);
 }
 
 // It never takes the wand off its mark.

@@ -81,7 +81,9 @@ bool PlayerCasting::IsBusy(const Hero& hero) const
 
 bool PlayerCasting::FacesView(const Hero& hero) const
 {
-    return !hero.m_orders.m_fleeing && (hero.m_aiming || hero.m_duelStance || IsBusy(hero));
+    // Without leave to cast, the view may be a cut-scene's.
+    const PlayerOrders& orders = hero.m_orders;
+    return !orders.m_fleeing && (hero.m_aiming || hero.m_duelStance || (orders.m_mayCast && IsBusy(hero)));
 }
 
 PlayerCasting::Shot PlayerCasting::GetShot(const Hero& hero) const

@@ -220,7 +220,7 @@ void PlayerCoverMotion::Update(Hero& hero)
     if (cover.m_subState == subState)
         m_time += GetFrameSeconds();
 
-    if (hero.IsInCoverSubState6To8() || hero.m_casting.IsBusy(hero))
+    if (hero.m_casting.FacesView(hero))
         hero.m_facing = GetPlayerFlatOrientation().GetRow(2);
     else if (cover.m_subState < COVER_LEAVE)
         hero.m_facing = GetAlongWall(cover, cover.m_side);

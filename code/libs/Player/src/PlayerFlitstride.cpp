@@ -42,6 +42,7 @@ struct Dash
     Vec3 m_direction = {};
     Vec3 m_start = {};
     Vec3 m_goal = {};
+    Vec3 m_waitingPlace = {}; // of his matrix, while he travels
     float m_elapsed = 0;
     float m_rest = 0; // until the next
     std::optional<Vec3> m_viewAtTakeOff;
@@ -208,7 +209,6 @@ void TakeOff(const Vec3& start)
         return End();
     }
 
-    // His matrix stays at the start, so that no region sees him on the way.
     s_dash.m_phase = Dash::TRAVELLING;
     s_dash.m_elapsed = 0;
     s_dash.m_viewAtTakeOff.reset();
@@ -216,6 +216,11 @@ void TakeOff(const Vec3& start)
     hero.m_casting.Cancel(hero);
     hero.PostSound("Play_Flitstride");
     PlayDashEffect(hero, "Flitstride_Take_Off");
+
+    // No region sees him on the way. One that has stopped him has been entered already: there he stays.
+    s_dash.m_waitingPlace = PlayerFlitstride::Interrupted ? s_dash.m_goal : start;
+    hero.m_worldMatrix.SetTranslation(s_dash.m_waitingPlace);
+    hero.m_movement.OnTeleported(hero);
     hero.Place();
 }
 
@@ -284,7 +289,7 @@ void PlayerFlitstride::Update()
     if (hero && s_dash.m_phase == Dash::REQUESTED)
         return TakeOff(hero->GetPosition());
     // Death and scripts cut it short.
-    if (!hero || hero->GetState() != PLR_STATE_FLITSTRIDE || hero->GetPosition() != s_dash.m_start)
+    if (!hero || hero->GetState() != PLR_STATE_FLITSTRIDE || hero->GetPosition() != s_dash.m_waitingPlace)
         return End();
     s_dash.m_elapsed += GetFrameSeconds();
     if (s_dash.m_elapsed >= TravelSeconds)

@@ -23,10 +23,12 @@ void Hero::Think(bool requestPending)
     m_movement.m_step = {};
     m_orders.m_interact = false;
     // A pause leaves him as he is, with the buttons that he held.
-    if (g_gameClock.m_stepMilliseconds > 0)
+    const bool timePasses = g_gameClock.m_stepMilliseconds > 0;
+    if (timePasses || requestPending)
+        m_orders.Read(*this, requestPending);
+    if (timePasses)
     {
         m_healing.Update(*this);
-        m_orders.Read(*this, requestPending);
         m_casting.Update(*this);
         UpdateState();
         m_movement.Move(*this);

@@ -35,12 +35,11 @@ std::optional<Vec3> FindNearestMarker(const Vec3& from)
 void UpdateLook(const Hero& hero)
 {
     std::optional<Vec3> point;
-    if (hero.m_orders.m_look && hero.m_poi.m_requested)
-    {
+    const bool looksAtPoi = hero.m_orders.m_look && hero.m_poi.m_requested;
+    if (FollowCamera* camera = FollowCamera::Find())
+        camera->SetTargetFov(looksAtPoi ? hero.m_poi.m_fieldOfView : 0);
+    if (looksAtPoi)
         point = hero.m_poi.m_position;
-        if (FollowCamera* camera = FollowCamera::Find())
-            camera->SetTargetFov(hero.m_poi.m_fieldOfView);
-    }
     else if (hero.m_orders.m_look && PlayerMgr::MarkerGuidance)
         point = FindNearestMarker(hero.GetPosition());
     CameraMgr::SetPlayerLookAt(point ? &*point : nullptr);

@@ -26,7 +26,7 @@ enum Action
 
 bool TakesOrders(const Hero& hero)
 {
-    return !hero.m_cinematicLock && !hero.m_restarting && !hero.m_dead && !CameraMgr::IsCinematic() &&
+    return !hero.m_cinematicLock && !hero.m_restarting && hero.m_health > 0 && !CameraMgr::IsCinematic() &&
            !g_qteActive;
 }
 

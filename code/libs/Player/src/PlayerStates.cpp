@@ -67,7 +67,7 @@ void StateSniper(Hero& hero, StatePhase phase)
 {
     if (phase == STATE_ENTER)
         hero.m_movement.Stop(hero);
-    else if (phase == STATE_UPDATE)
+    else if (phase == STATE_UPDATE && hero.m_orders.m_taken)
         hero.m_facing = GetPlayerFlatOrientation().GetRow(2);
 }
 

@@ -18,10 +18,6 @@ constexpr int ChapterCount = 12;
 constexpr int AchievementCount = 64;
 constexpr int UncountedKind = 26; // of entities
 
-// What a challenge counts.
-constexpr int SeveralSpellsEvent = 4;
-constexpr int BeforeCastEvent = 5;
-
 PlayerStatsData s_stats;
 std::uint64_t s_achievements; // of this run
 bool s_drawDebug;
@@ -97,12 +93,12 @@ void PlayerStats::CountDefeat(const GDBHandle* other, int spell, std::uint32_t f
     if (has(DEFEAT_SEVERAL_SPELLS))
     {
         ++s_stats.m_defeatedBySeveralSpells;
-        MissionMgr::CountSpellEvent(SeveralSpellsEvent, spell);
+        MissionMgr::CountSpellEvent(SPELL_EVENT_COMBO, spell);
     }
     if (has(DEFEAT_BEFORE_CAST))
     {
         ++s_stats.m_defeatedBeforeCast;
-        MissionMgr::CountSpellEvent(BeforeCastEvent, spell);
+        MissionMgr::CountSpellEvent(SPELL_EVENT_QUICK_STUN, spell);
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Camera/FollowCamera.h"
 #include "Player/PlayerMgr.h"
 #include "Spells/HitMessage.h"
 #include "tests/scene/SceneTest.h"
@@ -13,12 +14,13 @@ protected:
     static Player& Hero() { return *PlayerMgr::GetFirstPlayer(); }
     static Vec3 Where() { return Hero().GetPosition(); }
 
-    // At rest, facing along z as the view does.
+    // At rest, facing along z as the view then does.
     static void PutAt(const Vec3& position)
     {
         Hero().m_worldMatrix = MatrixIdentity;
         Hero().m_worldMatrix.SetTranslation(position);
         Hero().m_speed = 0;
+        FollowCamera::Find()->m_offsetDirection = { 0, 0, -1 };
         Run(0.3f);
     }
 

@@ -1,4 +1,7 @@
 #include "Player/tests/HeroSceneTest.h"
+#include "Camera/CameraMgr.h"
+#include "SampleData/Content/Surfaces.h"
+#include "SampleData/Formats/CollisionMeshData.h"
 #include "tests/scene/Machine.h"
 
 #include <algorithm>
@@ -51,8 +54,10 @@ TEST_F(HeroWalkScene, HisSpeedFollowsOrdersAndPermissions)
     Hold('W');
     EXPECT_NEAR(MeasureSpeed(), 4.5f, 0.01f);
     TakePicture("hero_runs");
+    const float runningView = CameraMgr::GetActiveCameraFov();
     Hold(VK_SPACE);
     EXPECT_NEAR(MeasureSpeed(), 7, 0.01f);
+    EXPECT_GT(CameraMgr::GetActiveCameraFov(), runningView);
     EXPECT_EQ(Hero().m_locomotion, LOCO_SPRINT);
     EXPECT_TRUE(WasHeard("PlayFootstep"));
 
@@ -67,6 +72,9 @@ TEST_F(HeroWalkScene, HisSpeedFollowsOrdersAndPermissions)
         EXPECT_EQ(MeasureSpeed(), 0);
         *lock = false;
     }
+    CameraMgr::ActivateByType(CAMERA_CUT_SCENE);
+    EXPECT_EQ(MeasureSpeed(), 0);
+    CameraMgr::DeactivateByType(CAMERA_CUT_SCENE);
 
     Machine::ReleaseAllControls();
     Machine::ConnectPad(true);
@@ -107,6 +115,42 @@ TEST_F(HeroWalkScene, WallsStopHimWithoutAShiver)
         expectAtRest({ 5.65f, 0, 4.65f });
         Machine::ReleaseAllControls();
     }
+}
+
+TEST_F(HeroWalkScene, HeRisesWithARampUpToTheWallAtItsTop)
+{
+    Location yard;
+    yard.Floor(20, 30).Hero({}).Wall({ 0, 0, 6.25f }, { 8, 8, 0.5f });
+    MeshSetData ramp;
+    const int tiles = ramp.AddMaterial(MakeMaterial("tiles"));
+    ramp.AddMesh().AddQuad({ -4, 3, 6 }, { 8, 0, 0 }, { 0, -3, -4 }, tiles);
+    ramp.Write(yard.m_pack, "Ramp");
+    CollisionMeshData().AddMeshSet(ramp, { "COL_Stone" }).Write(yard.m_pack, "Ramp");
+    yard.Entity("Ramp", "Terrain").SetText("RenderMesh", "Ramp").SetText("CollisionMesh", "Ramp");
+    Enter(yard);
+    for (const int milliseconds : FrameTimes)
+    {
+        SCOPED_TRACE(milliseconds);
+        SetFrameTime(milliseconds);
+        PutAt({ 0, 0, -3 });
+        for (const int key : { 'W', 'S' })
+        {
+            Hold(key);
+            Hold(VK_SPACE);
+            for (int frame = 0; frame < 1500 / milliseconds; ++frame, Step())
+                ASSERT_NEAR(Where().y, std::max(0.75f * (Where().z - 2), 0.0f), 0.02f) << Where().z;
+            Machine::ReleaseAllControls();
+            Run(0.4f);
+            if (key == 'W')
+            {
+                EXPECT_NEAR(Where().z, 5.65f, 0.01f);
+            }
+        }
+    }
+    PutAt({ 0, 1.5f, 4 });
+    HoldFor('D', 0.3f);
+    Run(1);
+    TakePicture("hero_on_a_ramp");
 }
 
 TEST_F(HeroWalkScene, HeClimbsStepsDropsFromLedgesAndKeepsToTheWorld)

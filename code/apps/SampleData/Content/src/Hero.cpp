@@ -98,7 +98,7 @@ void AddUpperBodyTree(PackWriter& pack, AnimInfoData& info)
 {
     MoveTreeData arms(info);
     arms.Loop("Aim", MoveNode::Blend("AimPitch", { "person/aim_down", "person/aim", "person/aim_up" }));
-    arms.Once("Cast", MoveNode("person/cast", 0.25f)).Marker("Cast_Release", Person::CastRelease);
+    arms.Once("Cast", MoveNode("person/cast", 0.2f)).Marker("Cast_Release", Person::CastRelease);
     arms.Loop("Shield", "person/shield");
     arms.Once("Flinch", MoveNode("person/get_hit", 0.45f));
     arms.Write(pack, "hero/arms");
@@ -126,7 +126,7 @@ void AddLayers(PackWriter& pack, const std::string& skeletonName)
     AnimLayersWriter layers(info);
     layers.AddTree("Body", "hero/body", skeleton.GetMask("Root"));
     layers.AddTree("UpperBody", "hero/arms", skeleton.GetMask("Spine"),
-                   { .m_weightParam = "UpperBodyWeight" });
+                   { .m_weightParam = "UpperBodyWeight", .m_modelSpace = true });
     layers.AddTree("HeadTracking", "hero/head", skeleton.GetMask("Neck"),
                    { .m_weightParam = "HeadTrackingLayerWeight", .m_additive = true });
     layers.Write(pack, Layers);

@@ -1,0 +1,181 @@
+#include "Camera/CameraMgr.h"
+#include "Entity/Locator.h"
+#include "Entity/Turret.h"
+#include "Player/tests/HeroSceneTest.h"
+#include "Player/PlayerStats.h"
+#include "Spells/tests/Fighter.h"
+#include "Spells/SpellsMgr.h"
+#include "tests/scene/Machine.h"
+
+#include <optional>
+
+class HeroCastScene : public HeroSceneTest
+{
+protected:
+    static constexpr Vec3 BehindLowWall = { 10, 0, 1 };
+
+    // All that flies far enough along z hits the butt.
+    HeroCastScene()
+    {
+        m_yard.Floor(50, 50).Hero({}).Wall({ 10, 0, 2.25f }, { 4, 1.1f, 0.5f });
+        m_yard.Entity("Butt", "Locator");
+        m_yard.Entity("ButtBox", "HitBox", { 0, 5, 12 }).Set("Owner", "Butt").Set("Size", Vec3{ 50, 10, 1 });
+    }
+
+    static std::optional<HitMessage> AwaitHit()
+    {
+        HitMessage hit;
+        if (RunUntil([&] { return ReceiveHit(&Find<Locator>("Butt")->m_handle, &hit); }, 1))
+            return hit;
+        return {};
+    }
+
+    // How much health he loses while the turret fires.
+    static float StandFire()
+    {
+        Hero().m_health = Hero().m_maximumHealth;
+        Find<Turret>("Turret")->m_enabled = true;
+        Run(1.5f);
+        Find<Turret>("Turret")->m_enabled = false;
+        Run(1);
+        return Hero().m_maximumHealth - Hero().m_health;
+    }
+
+    Location m_yard;
+};
+
+TEST_F(HeroCastScene, HeHitsWhatTheReticuleIsOn)
+{
+    Enter(m_yard);
+    const struct
+    {
+        const char* m_pStance;
+        void (*m_pfnTake)();
+        std::uint32_t m_coverFlags;
+    } cases[] = {
+        { "at ease", [] {}, 0 },
+        { "aiming", [] { Hold(MouseButton::Right); }, 0 },
+        { "with his back to it", [] { HoldFor('S', 0.5f); }, 0 },
+        { "hidden",
+          []
+          {
+              PutAt(BehindLowWall);
+              Press(VK_SPACE);
+          },
+          SPELL_FLAG_FROM_COVER | SPELL_FLAG_BLIND_FIRE },
+        { "over his cover",
+          []
+          {
+              PutAt(BehindLowWall);
+              Press(VK_SPACE);
+              Hold(MouseButton::Right);
+          },
+          SPELL_FLAG_FROM_COVER },
+    };
+    for (const int milliseconds : FrameTimes)
+        for (const auto& c : cases)
+        {
+            SCOPED_TRACE(testing::Message() << c.m_pStance << ", " << milliseconds);
+            SetFrameTime(milliseconds);
+            Machine::ReleaseAllControls();
+            PutAt({});
+            c.m_pfnTake();
+            Run(2);
+            Click(MouseButton::Left);
+            const std::optional<HitMessage> hit = AwaitHit();
+            ASSERT_TRUE(hit && CameraMgr::GetActiveCameraAimPoint());
+            EXPECT_LT(Distance(hit->m_point, *CameraMgr::GetActiveCameraAimPoint()), 0.2f);
+            EXPECT_EQ(hit->m_flags & (SPELL_FLAG_FROM_COVER | SPELL_FLAG_BLIND_FIRE), c.m_coverFlags);
+        }
+}
+
+TEST_F(HeroCastScene, HisWandDoesNotReachThroughAWall)
+{
+    m_yard.Wall({ 0, 0, 2 }, { 8, 4, 0.05f });
+    Enter(m_yard);
+    Hold(MouseButton::Right);
+    HoldFor('W', 1.5f);
+    Click(MouseButton::Left);
+    EXPECT_FALSE(AwaitHit());
+    EXPECT_EQ(Hero().GetLastCastSpellType(), SPELL_TORPEX);
+}
+
+TEST_F(HeroCastScene, HeKeepsFacingTheViewWhileHeAimsAndMoves)
+{
+    Enter(m_yard);
+    Hold(MouseButton::Right);
+    Hold('A');
+    Hold(VK_SPACE);
+    Run(1);
+    TakePicture("hero_strafes");
+    EXPECT_NEAR(Hero().m_velocity.Length(), 2.2f, 0.01f);
+    EXPECT_NEAR(Hero().m_velocity.Dot(Hero().GetForward()), 0, 0.05f);
+    EXPECT_GT((Hero().m_wandMatrix.GetTranslation() - Where()).Dot(Hero().GetForward()), 0.6f);
+    Click(MouseButton::Left);
+    Run(0.14f);
+    TakePicture("hero_casts");
+}
+
+TEST_F(HeroCastScene, WithoutLeaveHeLetsGoAndOnlyAScriptCastsForHim)
+{
+    Enter(m_yard);
+    Hold(VK_LSHIFT);
+    Run(0.5f);
+    EXPECT_EQ(Hero().m_castControl.m_state, CAST_SHIELDING);
+    Hero().m_permissions.m_cast = false;
+    Click(MouseButton::Left);
+    EXPECT_EQ(Hero().m_castControl.m_state, CAST_IDLE);
+    EXPECT_FALSE(AwaitHit());
+
+    const Vec3 mark = { -6, 3, 11.5f };
+    Hero().CastSpellAtPoint(mark, mark - Where());
+    const std::optional<HitMessage> hit = AwaitHit();
+    ASSERT_TRUE(hit);
+    EXPECT_LT(Distance(hit->m_point, mark), 0.2f);
+}
+
+TEST_F(HeroCastScene, ShieldAndCoverKeepATurretsShotsOff)
+{
+    m_yard.Entity("Turret", "Turret", { 10, 1.2f, 10 })
+        .Set("Target", "Aldren")
+        .Set("ScriptedSpell", "Dolorix")
+        .Set("NumberOfShots", -1)
+        .Set("ShotRepeatTime", 0.5f);
+    Enter(m_yard);
+    PutAt({ 0, 0, 1 });
+    EXPECT_GT(StandFire(), 0);
+
+    Hold(VK_LSHIFT);
+    Run(0.6f);
+    EXPECT_EQ(StandFire(), 0);
+    TakePicture("hero_shields");
+    HitMessage blow = MakeHit(10);
+    blow.m_spellType = SPELL_MELEE;
+    Strike(blow);
+    EXPECT_TRUE(Hero().m_lastHit.m_blocked);
+    EXPECT_EQ(Hero().m_health, Hero().m_maximumHealth);
+    Release(VK_LSHIFT);
+
+    PutAt(BehindLowWall);
+    Press(VK_SPACE);
+    Run(0.5f);
+    EXPECT_EQ(StandFire(), 0);
+}
+
+TEST_F(HeroCastScene, AKillFromCoverCountsAsOne)
+{
+    Enter(m_yard);
+    PutAt(BehindLowWall);
+    Press(VK_SPACE);
+    Hold(MouseButton::Right);
+    Run(1.5f);
+    const Vec3 eye = *CameraMgr::GetActiveCameraPosition();
+    const Vec3 onTheLine = eye + (*CameraMgr::GetActiveCameraAimPoint() - eye) * 0.7f;
+    Fighter::Spawn(onTheLine - WorldUp).m_health = 1;
+    Step();
+    Click(MouseButton::Left);
+    Run(0.6f);
+    const PlayerStatsData& stats = PlayerStats::Get();
+    EXPECT_EQ(std::tuple(Hero().m_killCount, stats.m_defeatedFromCover, stats.m_defeatedByBlindFire),
+              std::tuple(1, 1, 0));
+}
