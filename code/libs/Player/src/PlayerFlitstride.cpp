@@ -70,6 +70,20 @@ bool IsInAny(RegionSet& regions, const Vec3& point)
     return false;
 }
 
+// The shift that keeps his body out of a wall that his way grazes.
+Vec3 MakeRoom(const Vec3& centre, const Vec3& direction)
+{
+    const Vec3 reach = WorldUp.Cross(direction) * (2 * Hero::Radius);
+    Vec3 shift = {};
+    for (const Vec3& ray : { reach, -reach })
+        if (RayQueryResult wall; FindObstacle(centre, ray, &wall))
+        {
+            const Vec3 normal = GetLevelDirection(wall.m_normal, {});
+            shift += normal * std::max(Hero::Radius - (centre - wall.m_point).Dot(normal), 0.0f);
+        }
+    return shift;
+}
+
 // The steps of a dash, up to the last that he can land on.
 struct Route
 {
@@ -110,8 +124,9 @@ Route::Route(const Vec3& start, const Vec3& direction, float distance)
             IsInAny(s_noDashRegions, position))
             return;
 
-        Vec3 ground = position;
-        const bool hasGround = FindGround(above, ProbeDepth, &ground.y);
+        const Vec3 aside = MakeRoom(above, direction);
+        Vec3 ground = position + aside;
+        const bool hasGround = FindGround(above + aside, ProbeDepth, &ground.y);
         isPastGap = isPastGap || !hasGround || ground.y < level - SameLevel;
         const bool isLanding = isPastGap
                                    ? hasGround && IsInAny(s_dashToRegions, ground)

@@ -13,7 +13,7 @@ class HeroRandomScene : public HeroSceneTest
 {
 protected:
     static constexpr float HalfWidth = 9;
-    static constexpr float WallFace = 8.8f;
+    static constexpr float AtWall = 8.5f; // his body would be in it beyond
 
     // Open on two sides, with all that he can get caught on.
     static void Furnish(Location& yard)
@@ -63,15 +63,12 @@ protected:
         {
             ChangeSomething();
             SetFrameTime(m_milliseconds);
-            const bool wasDashing = PlayerFlitstride::IsDashing();
             Step();
             m_states.insert(Hero().GetState());
             const Vec3 place = Where();
             ASSERT_TRUE(IsFinite(Hero().m_worldMatrix) && IsFinite(Hero().m_wandMatrix)) << time;
-            // A dash may land him too near a wall, which then pushes him back.
-            const float limit = wasDashing ? WallFace : WallFace - 0.34f;
-            ASSERT_TRUE(place.x > -HalfWidth - 0.02f && place.z > -HalfWidth - 0.02f && place.x < limit &&
-                        place.z < limit && place.y > -0.01f && place.y < 1.8f)
+            ASSERT_TRUE(place.x > -HalfWidth - 0.02f && place.z > -HalfWidth - 0.02f && place.x < AtWall &&
+                        place.z < AtWall && place.y > -0.01f && place.y < 1.8f)
                 << place.x << ", " << place.y << ", " << place.z << " at " << time;
         }
     }
