@@ -16,6 +16,7 @@ constexpr float DeepestStep = 0.5f; // downwards, without falling
 constexpr float GroundProbeDepth = 50;
 constexpr float LongestStride = 0.25f; // between two looks at the ground, so that a slope stays below them
 constexpr float SteepestSlope = 0.55f; // the height of its normal
+constexpr float Slack = 0.001f;
 
 bool FindFooting(const Vec3& feet, float* height)
 {
@@ -25,7 +26,6 @@ bool FindFooting(const Vec3& feet, float* height)
 // Takes from the step what would carry his body into a wall, and leaves what runs along it.
 bool SlideAlongWall(const Vec3& feet, float height, Vec3* step)
 {
-    constexpr float Slack = 0.001f;
     const float length = step->Length();
     const Vec3 start = feet + WorldUp * height;
     RayQueryResult hit;
@@ -185,7 +185,6 @@ Vec3 PlayerMovement::FollowGround(Vec3 position, const Vec3& step) const
 
 void PlayerMovement::Fall(Vec3* position)
 {
-    constexpr float Touching = 0.001f;
     float ground;
     if (!FindFooting(*position, &ground))
     {
@@ -195,7 +194,7 @@ void PlayerMovement::Fall(Vec3* position)
     const float seconds = GetFrameSeconds();
     m_fallSpeed += Gravity * seconds;
     position->y -= m_fallSpeed * seconds;
-    if (position->y <= ground + Touching)
+    if (position->y <= ground + Slack)
     {
         position->y = ground;
         m_fallSpeed = 0;
@@ -228,17 +227,25 @@ void PlayerMovement::Move(Hero& hero)
     hero.m_worldMatrix.SetTranslation(position);
 }
 
+// To what the physics step has pushed his body out of.
+void PlayerMovement::GiveWay(Hero& hero) const
+{
+    const Vec3 before = hero.GetPosition();
+    hero.SnapToCollisionBody();
+    const Vec3 push = Flattened(hero.GetPosition() - before);
+    if (!Player::FollowsGround || push.IsZero())
+        return;
+    // Where that would be over the rim of the world, there was no room for his step.
+    const Vec3 pushed = FollowGround(before, push);
+    const bool hasRoom = Flattened(pushed - hero.GetPosition()).Length() < Slack;
+    hero.m_worldMatrix.SetTranslation(hasRoom ? pushed : m_frameStart);
+}
+
 void PlayerMovement::FollowBody(Hero& hero)
 {
     constexpr float HeadwayRate = 8;
     if (!hero.IsCarried() && !hero.IsDashing())
-    {
-        const Vec3 before = hero.GetPosition();
-        hero.SnapToCollisionBody();
-        // Nor is he pushed over the rim of the world.
-        if (const Vec3 push = Flattened(hero.GetPosition() - before); Player::FollowsGround && !push.IsZero())
-            hero.m_worldMatrix.SetTranslation(FollowGround(before, push));
-    }
+        GiveWay(hero);
 
     const float seconds = GetFrameSeconds();
     if (seconds <= 0)

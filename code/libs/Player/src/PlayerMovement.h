@@ -43,6 +43,7 @@ private:
     float GetSpeedOf(const Hero& hero) const;
     Vec3 FollowGround(Vec3 position, const Vec3& step) const;
     void Fall(Vec3* position);
+    void GiveWay(Hero& hero) const;
     void UpdateNoise(const Hero& hero);
 };
 
