@@ -219,7 +219,8 @@ void DecomposeSpectral(const Matrix33& s, Matrix33* axes, double* scale)
             const double h = scale[q] - scale[p];
             double tangent;
             // What is left after some sweeps can be too small for a float, even beside an h of 0.
-            if (h != 0 && static_cast<float>(std::fabs(h) + 100 * std::fabs(off)) == static_cast<float>(std::fabs(h)))
+            if (h != 0 &&
+                static_cast<float>(std::fabs(h) + 100 * std::fabs(off)) == static_cast<float>(std::fabs(h)))
                 tangent = off / h;
             else
             {

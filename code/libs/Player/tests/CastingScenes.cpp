@@ -1,10 +1,10 @@
 #include "Camera/CameraMgr.h"
 #include "Entity/Locator.h"
 #include "Entity/Turret.h"
-#include "Player/tests/HeroSceneTest.h"
 #include "Player/PlayerStats.h"
-#include "Spells/tests/Fighter.h"
+#include "Player/tests/HeroSceneTest.h"
 #include "Spells/SpellsMgr.h"
+#include "Spells/tests/Fighter.h"
 #include "tests/scene/Machine.h"
 
 #include <optional>

@@ -1,7 +1,7 @@
+#include "Game/GameSettings.h"
 #include "GameUtils/Difficulty.h"
 #include "Player/PlayerStats.h"
 #include "Player/tests/HeroSceneTest.h"
-#include "Game/GameSettings.h"
 
 class HeroHealthScene : public HeroSceneTest
 {
@@ -101,7 +101,7 @@ TEST_F(HeroHealthScene, DeathLeadsBackToTheCheckpointWithItsSpell)
 {
     m_yard.Entity("Checkpoint", "Region_Checkpoint", { 0, 0, 4 })
         .Set("StartEnabled", true)
-.Set("Type", "Box")
+        .Set("Type", "Box")
         .Set("Size", Vec3{ 4, 4, 2 })
         .Set("TriggeredBy", "Aldren");
     g_gameSettings.m_storyProgress = NameHash("credits"); // so that he has a choice

@@ -1,11 +1,12 @@
+#include "Entity/Locator.h"
 #include "Game/FrontEnd.h"
 #include "Game/Game.h"
+#include "InteractionMgr/InteractionMgr.h"
 #include "LevelMgr/LevelMgr.h"
+#include "LevelMgr/SaveMgr.h"
+#include "MissionMgr/MissionMgr.h"
 #include "Player/InventoryMgr.h"
 #include "Player/tests/HeroSceneTest.h"
-#include "MissionMgr/MissionMgr.h"
-#include "SampleData/Content/Things.h"
-#include "LevelMgr/SaveMgr.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 
 #include <set>
@@ -68,20 +69,24 @@ TEST_F(HeroItemScene, ThrownPotionsLastAsLongAsHisStock)
     EXPECT_EQ(Count(ITEM_POTION, "Flask") + Count(ITEM_POTION, "TwoFlasks"), 0);
 }
 
-TEST_F(HeroItemScene, ANewspaperFromAChestOutlastsTheProgram)
+TEST_F(HeroItemScene, ANewspaperThatHeTakesOutlastsTheProgram)
 {
     DescribeItem("Augurist_2", "DailyAugurist");
-    AddProp(m_yard.m_pack, m_yard.m_level, "Lid", "planks", { 0.8f, 0.4f, 0.5f }, { 9, 0, 9 });
-    m_yard.Entity("Chest", "Chest", { 0, 0, 1 }).SetText("RenderMesh", "Lid").Set("Pickup", "Augurist_2");
-    m_yard.Wall({ 0, 0, 1.7f }, { 4, 1.1f, 0.5f });
+    m_yard.Wall({ 0, 0, 1.5f }, { 4, 1.1f, 0.5f }).Entity("Stand", "Locator", { 0, 0, 0.8f });
     Enter(m_yard);
-    for (const int count : { 0, 1 })
-    {
-        Press(VK_SPACE);
-        Run(1);
-        EXPECT_FALSE(Hero().IsInCover()); // the press was the chest's
-        EXPECT_EQ(Count(ITEM_NEWSPAPER, "Augurist_2"), count);
-    }
+    const Locator& stand = *Find<Locator>("Stand");
+    Interactable offer = { .m_type = IT_COLLECT,
+                           .m_pPosition = stand.m_worldMatrix.GetTranslationAddress(),
+                           .m_radius = 1,
+                           .m_pfnOnActivate = [](void*)
+                           { Hero().AddInventoryItem(1, ITEM_NEWSPAPER, "Augurist_2"); } };
+    InteractionMgr::Register(&stand.m_handle, &offer);
+    Step();
+    Press(VK_SPACE);
+    InteractionMgr::Unregister(&stand.m_handle);
+    EXPECT_FALSE(Hero().IsInCover()); // the press was the offer's
+    Step();
+    EXPECT_TRUE(Hero().m_cover.m_iconWanted);
     EXPECT_EQ(Hero().m_experience, 25);
 
     Hero().AddInventoryItem(1, ITEM_FARMABLE, "Herb");

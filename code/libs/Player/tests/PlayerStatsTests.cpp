@@ -23,8 +23,9 @@ TEST_F(PlayerStatsTest, DefeatsAreCountedByHowTheyCameAbout)
     PlayerStats::CountDefeat(nullptr, SPELL_NONE, DEFEAT_BLIND_FIRE | DEFEAT_RICOCHET);
     PlayerStats::CountDefeat(nullptr, SPELL_VOLATILE_FLASK, 0); // it has no counter
     EXPECT_EQ(std::tuple(m_stats.m_defeated, m_stats.m_defeatedBySpell[SPELL_IGNIVEX]), std::tuple(3, 1));
-    EXPECT_EQ(std::tuple(m_stats.m_defeatedFromCover, m_stats.m_defeatedByBlindFire, m_stats.m_defeatedByRicochet),
-              std::tuple(1, 1, 1));
+    EXPECT_EQ(
+        std::tuple(m_stats.m_defeatedFromCover, m_stats.m_defeatedByBlindFire, m_stats.m_defeatedByRicochet),
+        std::tuple(1, 1, 1));
 }
 
 TEST_F(PlayerStatsTest, TheSettingsKeepChaptersAndTheFirstAwards)

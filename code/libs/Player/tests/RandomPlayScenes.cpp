@@ -21,7 +21,8 @@ protected:
         yard.Floor(2 * HalfWidth, 2 * HalfWidth).Hero({});
         yard.Wall({ 0, 0, 8.9f }, { 18, 3, 0.2f }).Wall({ 8.9f, 0, 0 }, { 0.2f, 3, 18 });
         yard.Wall({ 0, 0, 3 }, { 4, 1.1f, 0.4f }).Wall({ -4, 0, -1 }, { 0.5f, 2.5f, 4 });
-        yard.Wall({ 4, 0, 4 }, { 0.8f, 3, 0.8f }).Wall({ 5.4f, 0, 4 }, { 0.8f, 3, 0.8f }); // too narrow for him
+        yard.Wall({ 4, 0, 4 }, { 0.8f, 3, 0.8f })
+            .Wall({ 5.4f, 0, 4 }, { 0.8f, 3, 0.8f }); // too narrow for him
         yard.Wall({ -7, 0, -8.8f }, { 4, 1.1f, 0.4f }).Wall({ -5, 1.4f, 6 }, { 4, 0.3f, 1 });
         for (int step = 0; step < 5; ++step)
             yard.Wall({ 2.0f + step, 0, -5 }, { 1, 0.3f * (step + 1), 3 });
@@ -36,8 +37,8 @@ protected:
 
     void ChangeSomething()
     {
-        constexpr int Keys[] = { 'W', 'W', 'A', 'S', 'D', VK_SPACE, VK_SPACE, VK_LCONTROL, VK_TAB,
-                                 '1', '2', '3', '4', '5', '6' };
+        constexpr int Keys[] = { 'W',    'W', 'A', 'S', 'D', VK_SPACE, VK_SPACE, VK_LCONTROL,
+                                 VK_TAB, '1', '2', '3', '4', '5',      '6' };
         constexpr std::uint32_t Blows[] = { 0, SPELL_FLAG_KNOCK_DOWN, SPELL_FLAG_FORCE_REACTION };
         const int choice = Draw(100);
         if (choice < 65)
@@ -49,10 +50,10 @@ protected:
         else if (choice < 97)
             Machine::MoveMouse(Draw(601) - 300, Draw(201) - 100, 0);
         else if (choice < 98)
-            {
- const HitMessage hit = MakeHit(5, Blows[Draw(std::size(Blows))]);
- EventSys::Send(&Hero().m_handle, &hit);
-}
+        {
+            const HitMessage hit = MakeHit(5, Blows[Draw(std::size(Blows))]);
+            EventSys::Send(&Hero().m_handle, &hit);
+        }
         else
             m_milliseconds = 16 + Draw(85);
     }

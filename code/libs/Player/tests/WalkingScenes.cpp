@@ -1,5 +1,5 @@
-#include "Player/tests/HeroSceneTest.h"
 #include "Camera/CameraMgr.h"
+#include "Player/tests/HeroSceneTest.h"
 #include "SampleData/Content/Surfaces.h"
 #include "SampleData/Formats/CollisionMeshData.h"
 #include "tests/scene/Machine.h"
