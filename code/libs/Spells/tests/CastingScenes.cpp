@@ -210,7 +210,7 @@ TEST_F(SpellCastingScene, ARestartInAFullFightLeavesNothing)
     EXPECT_TRUE(SpellsMgr::GetSpells().IsEmpty());
     EXPECT_EQ(CountSpellEffects(), 0);
     ClearSounds();
-    HeroCastsAt({ 0, 0, 4 });
+    HeroCastsAt({ 0, 0, 2 }); // too steeply for a ricochet
     EXPECT_TRUE(WasHeard("Play_Torpex_Hit"));
 }
 
