@@ -17,5 +17,6 @@ inline constexpr StoryLocation StoryLocations[] = {
 void AddVideoMission(PackWriter& pack);
 
 // The sample locations, each with its mission.
+void AddCastle(PackWriter& pack);
 void AddHall(PackWriter& pack);
 void AddCourtyard(PackWriter& pack);

@@ -97,7 +97,7 @@ int main(int argc, char** argv)
     std::error_code ignored;
     std::filesystem::create_directories(s_dataFolder, ignored);
     WriteGlobalData();
-    WriteLocation(Locations[0], AddHall, argc == 3 ? atoi(argv[2]) : 0);
+    WriteLocation(Locations[0], AddCastle, argc == 3 ? atoi(argv[2]) : 0);
     WriteLocation(Locations[1], AddCourtyard);
     WriteDelta();
     WriteFilm(folder);

@@ -42,6 +42,19 @@ float GetPlankHeight(int x, int)
     return GetHeight(std::min(x % 32, 31 - x % 32), 2);
 }
 
+float GetStoneHeight(int x, int y)
+{
+    const int along = (x + y / 32 % 2 * 32) % 64;
+    return GetHeight(std::min({ along, 63 - along, y % 32, 31 - y % 32 }), 2);
+}
+
+float GetCobbleHeight(int x, int y)
+{
+    const float dx = (x + y / 32 % 2 * 16) % 32 - 15.5f;
+    const float dy = y % 32 - 15.5f;
+    return std::clamp((17 - std::pow(dx * dx * dx * dx + dy * dy * dy * dy, 0.25f)) / 6, 0.0f, 1.0f);
+}
+
 void AddRelief(PackWriter& pack, const std::string& name, HeightFunction height, const Vec3& colour,
                const Vec3& joint)
 {
@@ -108,6 +121,11 @@ void AddSurfaces(PackWriter& pack)
     AddRelief(pack, "tiles", GetTileHeight, { 0.62f, 0.58f, 0.52f }, { 0.25f, 0.23f, 0.2f });
     AddRelief(pack, "bricks", GetBrickHeight, { 0.6f, 0.32f, 0.24f }, { 0.6f, 0.58f, 0.55f });
     AddRelief(pack, "planks", GetPlankHeight, { 0.55f, 0.38f, 0.2f }, { 0.2f, 0.12f, 0.06f });
+    AddRelief(pack, "stone", GetStoneHeight, { 0.58f, 0.56f, 0.54f }, { 0.3f, 0.29f, 0.28f });
+    AddRelief(pack, "cobbles", GetCobbleHeight, { 0.5f, 0.48f, 0.46f }, { 0.22f, 0.21f, 0.18f });
+    AddRelief(pack, "slates", GetBrickHeight, { 0.22f, 0.26f, 0.36f }, { 0.1f, 0.11f, 0.15f });
+    AddTexture(pack, "banner", Picture(64, 64, [](int x, int y) { return std::abs(std::abs(x - 32) + std::abs(y - 32) - 18) < 2 ? 0xFFC8A040u : 0xFF701C24u; }));
+    AddTexture(pack, "glow", Picture(0xFFFFC870));
     AddTexture(pack, "metal", Picture(0xFF909498));
     AddTexture(pack, "metal_relief", Picture(0xFF8080FF));
     AddTexture(pack, "cloth", Picture(0xFF3A5A8C));
@@ -133,7 +151,9 @@ MaterialData MakeMaterial(const std::string& surface)
 {
     if (surface == "water")
         return { .m_shaders = "water", .m_textures = { { "t_normal", "ripples" } } };
-    if (surface == "cloth" || surface == "skin")
+    if (surface == "glow")
+        return { .m_shaders = "unlit", .m_textures = { { "t_colour", surface } } };
+    if (surface == "cloth" || surface == "skin" || surface == "banner")
         return { .m_textures = { { "t_colour", surface } } };
     if (surface == "bars")
         return { .m_textures = { { "t_colour", surface } },
