@@ -2,6 +2,7 @@
 
 #include "SampleData/Formats/LevelData.h"
 #include "SampleData/Formats/MeshData.h"
+#include "SampleData/Formats/RegionData.h"
 
 #include <map>
 #include <string>
@@ -58,6 +59,11 @@ struct RoomPlan
 
     // So far from the middle line, and from the near end.
     constexpr Vec3 At(float x, float z, float height = 0) const { return { x, height, m_near + z }; }
+    // Its whole width and height between those distances from the near end.
+    constexpr RegionBox Between(float from, float to, float bottom = 0) const
+    {
+        return { At(0, (from + to) / 2, bottom), { m_width, m_height, to - from } };
+    }
     constexpr float GetLength() const { return m_far - m_near; }
     constexpr float GetInnerHalfWidth() const { return m_width / 2 - WallThickness; }
 };

@@ -27,6 +27,7 @@ public:
         Node& Set(const NameKey& key, const Vec3& v);
         Node& Set(const NameKey& key, const Quat& q);
         Node& SetText(const NameKey& key, const std::string& text); // file paths and the like
+        Node& Change(const char* key, const char* name); // of a key that is set twice the first counts
         Node& SetItems(const char* key, const std::vector<std::string>& names);
         Node& SetPlace(const Vec3& position, float degrees); // "Position" and "Rotation", about the vertical
         // Set adds, and readers find the first of a key: this takes the place of those before.

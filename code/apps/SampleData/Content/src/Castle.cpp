@@ -1,14 +1,18 @@
 // The story's first location: a castle by night, whose five rooms each teach the hero something.
 #include "SampleData/Content/Locations.h"
 
+#include "SampleData/Content/Cameras.h"
 #include "SampleData/Content/Effects.h"
+#include "SampleData/Content/Guidance.h"
 #include "SampleData/Content/Masonry.h"
 #include "SampleData/Content/People.h"
+#include "SampleData/Content/Props.h"
 #include "SampleData/Content/Sounds.h"
 #include "SampleData/Content/Surfaces.h"
 #include "SampleData/Content/Things.h"
 #include "SampleData/Formats/NavSurvey.h"
 #include "SampleData/Formats/PortalData.h"
+#include "SampleData/Formats/ScriptData.h"
 
 namespace
 {
@@ -18,6 +22,10 @@ constexpr RoomPlan Gallery = { "gallery", 34, 60, 15, 6, true, "tiles" };
 constexpr RoomPlan Moat = { "moat", 60, 84, 14, 6.5f, false, nullptr };
 constexpr RoomPlan Yard = { "yard", 84, 116, 32, 6.5f, false, "cobbles", true, false };
 constexpr RoomPlan Rooms[] = { Gatehouse, Storeroom, Gallery, Moat, Yard };
+
+// Between these two the moat has no ground.
+constexpr float NearBank = 8;
+constexpr float FarBank = 12.5f;
 
 constexpr Vec3 Start = Gatehouse.At(0, 5);
 constexpr Vec3 TowardsMoon = { -0.5f, 0.55f, 0.65f };
@@ -37,12 +45,19 @@ public:
     void Write();
 
 private:
-    void AddGatehouse();
-    void AddStoreroom();
-    void AddGallery();
-    void AddMoat();
-    void AddYard();
-    void AddSkyline();
+    void BuildGatehouse();
+    void BuildStoreroom();
+    void BuildGallery();
+    void BuildMoat();
+    void BuildYard();
+    void BuildSkyline();
+
+    void TeachWalking();
+    void TeachCasting();
+    void TeachCover();
+    void TeachDashing();
+    void LockGate();
+    void PeopleYard();
     void JoinRooms();
 
     void AddLanterns(Masonry& stone, const RoomPlan& room, std::initializer_list<float> depths);
@@ -79,7 +94,7 @@ void Castle::AddBanners(Masonry& stone, const RoomPlan& room, std::initializer_l
             stone.Banner(room.At(side * room.GetInnerHalfWidth(), z, 4.2f), { -side, 0, 0 });
 }
 
-void Castle::AddGatehouse()
+void Castle::BuildGatehouse()
 {
     const RoomPlan& room = Gatehouse;
     Masonry stone(room.m_pName);
@@ -92,7 +107,7 @@ void Castle::AddGatehouse()
     AddTorches(room, 3.3f, { 4, 10, 16 });
 }
 
-void Castle::AddStoreroom()
+void Castle::BuildStoreroom()
 {
     const RoomPlan& room = Storeroom;
     Masonry stone(room.m_pName);
@@ -105,7 +120,7 @@ void Castle::AddStoreroom()
     AddTorches(room, 6.2f, { 3, 13 });
 }
 
-void Castle::AddGallery()
+void Castle::BuildGallery()
 {
     const RoomPlan& room = Gallery;
     Masonry stone(room.m_pName);
@@ -119,11 +134,9 @@ void Castle::AddGallery()
     AddTorches(room, 6.2f, { 2, 9, 17, 24 });
 }
 
-void Castle::AddMoat()
+void Castle::BuildMoat()
 {
     const RoomPlan& room = Moat;
-    constexpr float NearBank = 8;
-    constexpr float FarBank = 12.5f;
     constexpr float Depth = 3;
     Masonry stone(room.m_pName);
     BuildRoom(stone, room);
@@ -139,7 +152,7 @@ void Castle::AddMoat()
     AddTorches(room, 2.6f, { NearBank - 1, FarBank + 1, 22.5f });
 }
 
-void Castle::AddYard()
+void Castle::BuildYard()
 {
     const RoomPlan& room = Yard;
     Masonry stone(room.m_pName);
@@ -157,17 +170,10 @@ void Castle::AddYard()
     AddLamp(m_level, "KeepLight", 0xFFC880, room.At(0, 29.5f, 2.5f), 9);
     AddTorches(room, 4, { 3, 12, 22 });
     AddTorches(room, 14, { 11, 21 });
-
-    AddBystander(m_pack, m_level, "Cook", { .m_robe = 0x8C5A3A, .m_hasCape = false, .m_hasWand = false },
-                 room.At(-7, 9), 20);
-    AddBystander(m_pack, m_level, "Groom", { .m_robe = 0x3C6E3C, .m_hasCape = false, .m_hasWand = false },
-                 room.At(-6.4f, 10.6f), 200);
-    AddWalker(m_pack, m_level, "Watchman", { .m_robe = 0x55555E, .m_cape = 0x6E2020, .m_hasHood = true },
-              { room.At(7, 5), room.At(10, 11), room.At(7, 17) });
 }
 
 // What stands above the walls.
-void Castle::AddSkyline()
+void Castle::BuildSkyline()
 {
     Masonry stone("skybox");
     for (const float side : { -1.0f, 1.0f })
@@ -183,6 +189,110 @@ void Castle::AddSkyline()
     stone.Tower(Yard.At(3, 40), 3.5f, 28);
     stone.Write(m_pack, m_level, "Skyline");
     AddNightSky(m_pack, m_level, Moat.At(0, 0), TowardsMoon);
+}
+
+void Castle::TeachWalking()
+{
+    const RoomPlan& room = Gatehouse;
+    AddTip(m_level, "DEMO_CHP_1_M01_MH", room.Between(0, 8));
+    AddObjective(m_level, "CHP_1_M01_QV", room.Between(8, 10));
+    AddTip(m_level, "TIP_SPRINT", room.Between(10, 17));
+
+    AddGuide(m_pack, m_level, "Velmira", { .m_robe = 0x6A3C78, .m_cape = 0x2A2040 },
+             { room.At(1.8f, 11), room.At(0.8f, 16), Storeroom.At(0.8f, 2), Storeroom.At(5, 8) }, 6);
+    AddDialogue(m_level, "Greeting", { { "Velmira", "HALL_HELLO" }, { "Player_Actor", "HALL_ANSWER" } });
+    AddRegion(m_level, "Meeting", "Region_TriggerDialogue", room.Between(7, 12))
+        .SetText("TriggerOnce", "true")
+        .Set("EnterConversation", "Greeting")
+        .Set("ActorsMaxDistance", 15.0f)
+        .Set("Timeout", 5.0f);
+}
+
+// Crates bar the way out, with a brazier beside them.
+void Castle::TeachCasting()
+{
+    const RoomPlan& room = Storeroom;
+    AddTip(m_level, "TIP_CAST", room.Between(1, 6));
+    AddTip(m_level, "TIP_BRAZIER", room.Between(6.5f, 11));
+    int count = 0;
+    for (const float x : { -1.0f, 0.0f, 1.0f })
+        for (const float height : { 0.0f, CrateSize })
+            AddCrate(m_pack, m_level, "Crate" + std::to_string(count++), room.At(x, 14.6f, height));
+    AddBrazier(m_pack, m_level, "Brazier", room.At(-2.2f, 13.6f));
+    AddBarrel(m_pack, m_level, "BarrelLeft", room.At(-4.4f, 14.2f));
+    AddBarrel(m_pack, m_level, "BarrelRight", room.At(2.6f, 14.4f));
+    AddCrate(m_pack, m_level, "LoneCrate", room.At(5.4f, 4), 25);
+    AddChest(m_pack, m_level, "Chest", "Hoofnote_1", room.At(-6.2f, 7), -90);
+}
+
+// A turret watches the gallery until the hero has come up to it.
+void Castle::TeachCover()
+{
+    const RoomPlan& room = Gallery;
+    AddCheckpoint(m_level, "GalleryCheckpoint", room.Between(1, 3));
+    AddTip(m_level, "Demo_CHP_1_M01_CT", room.Between(1, 7));
+    AddTip(m_level, "TIP_TURRET", room.Between(7.5f, 19));
+    AddBreakableWall(m_pack, m_level, "CrumblingWall", room.At(3.5f, 11.5f));
+
+    AddTurret(m_pack, m_level, "Turret", room.At(-2.5f, 23), "Aldren")
+        .Change("Creation", "InRegion")
+        .SetItems("CreationRegion", { "TurretWakes" });
+    AddRegion(m_level, "TurretWakes", "Region_Creation", room.Between(3.5f, 5))
+        .Set("StartEnabled", true)
+        .SetText("TriggerOnce", "true");
+    AddRegion(m_level, "TurretEnds", "Region_KillObjects", room.Between(21, 25))
+        .SetItems("ObjectType", { "Entity" })
+        .SetItems("ObjectToKill", { "Turret" });
+}
+
+void Castle::TeachDashing()
+{
+    const RoomPlan& room = Moat;
+    AddCheckpoint(m_level, "MoatCheckpoint", room.Between(1, 3));
+    AddTip(m_level, "TIP_DASH", room.Between(3.5f, NearBank));
+    AddRegion(m_level, "FarBank", "Region_FlitstrideTo", room.Between(FarBank, FarBank + 5, -1));
+    AddPitfall(m_level, "Drowning", { room.At(0, (NearBank + FarBank) / 2, -4), { room.m_width, 3, FarBank - NearBank } });
+}
+
+// Three spells break the gate's ward. It swings open in slow motion, seen from close by.
+void Castle::LockGate()
+{
+    const RoomPlan& room = Moat;
+    const Vec3 gate = room.At(0, 23);
+    AddGate(m_pack, m_level, "Gate", gate);
+    PlaceEffect(m_level, "Ward", "shield", gate + Vec3{ 0, 1.3f, 0.4f }, 0xFFB060FF);
+    AddTip(m_level, "TIP_GATE", room.Between(FarBank, 22));
+    EventRegionData(m_level, "GateHits", { gate, { RoomPlan::DoorWidth, 3, 2.4f } })
+        .AfterSpells(3, "LogicMessage", "GateScript")
+        .With("MessageType", "LOGIC_A");
+    DefineRegion(m_level, "GateOpener", "Region_AnimPhysObjControl", room.Between(FarBank, 30))
+        .Set("AnimObject", "Gate");
+    m_level.Add("GateView").Set("EntityType", "Locator").Set("Creation", "Immediate").SetPlace(gate + WorldUp * 1.5f, 0);
+    AddZoomCamera(m_level, "GateCamera", "GateView", 0.6f);
+    AddSlowMotion(m_level, "GateSlowMotion", 0.4f);
+
+    ScriptData(m_level, "GateScript")
+        .WaitForMessage("LOGIC_A")
+        .Send("Deactivate", "Ward")
+        .Line("StartZoomCamera", "GateCamera")
+        .Send("Activate", "GateSlowMotion")
+        .Spawn("GateOpener")
+        .Line("WaitForTime", 1.0f)
+        .Send("Deactivate", "GateSlowMotion")
+        .Line("ShowText", "CHP_8_M10C_GTE", 0.0f, false);
+}
+
+void Castle::PeopleYard()
+{
+    const RoomPlan& room = Yard;
+    AddBystander(m_pack, m_level, "Cook", { .m_robe = 0x8C5A3A, .m_hasCape = false, .m_hasWand = false },
+                 room.At(-7, 9), 20);
+    AddBystander(m_pack, m_level, "Groom", { .m_robe = 0x3C6E3C, .m_hasCape = false, .m_hasWand = false },
+                 room.At(-6.4f, 10.6f), 200);
+    AddWalker(m_pack, m_level, "Watchman", { .m_robe = 0x55555E, .m_cape = 0x6E2020, .m_hasHood = true },
+              { room.At(7, 5), room.At(10, 11), room.At(7, 17) });
+    AddPickup(m_pack, m_level, "Keepsake", "Medal", room.At(-8, 22));
+    AddGoal(m_level, "Keep", { room.At(0, 30.5f), { 3.6f, 3, 2 } });
 }
 
 void Castle::JoinRooms()
@@ -207,17 +317,21 @@ void Castle::Write()
     AddLocationSound(m_level);
     AddPlayer(m_pack, m_level, Start);
 
-    AddGatehouse();
-    AddStoreroom();
-    AddGallery();
-    AddMoat();
-    AddYard();
-    AddSkyline();
+    BuildGatehouse();
+    BuildStoreroom();
+    BuildGallery();
+    BuildMoat();
+    BuildYard();
+    BuildSkyline();
+    TeachWalking();
+    TeachCasting();
+    TeachCover();
+    TeachDashing();
+    LockGate();
+    PeopleYard();
     JoinRooms();
     m_level.Write(m_pack.Add(RESTYPE_CREATIONDATA, "world/castle"));
-    LevelData mission;
-    AddStart(mission, "Loc:Start", Start);
-    mission.Write(m_pack.Add(RESTYPE_CREATIONDATA, std::string("missions/") + StoryLocations[0].m_pMission));
+    AddMission(m_pack, StoryLocations[0].m_pMission, Start);
 }
 }
 

@@ -69,6 +69,13 @@ LevelData::Node& LevelData::Node::SetText(const NameKey& key, const std::string&
     return Add(key, NAMED_DATA_STRING, m_data.GetName(text.c_str()));
 }
 
+LevelData::Node& LevelData::Node::Change(const char* key, const char* name)
+{
+    if (const NamedDataElement* const element = Find(key))
+        m_elements.erase(m_elements.begin() + (element - m_elements.data()));
+    return Set(key, name);
+}
+
 LevelData::Node& LevelData::Node::SetItems(const char* key, const std::vector<std::string>& names)
 {
     for (std::size_t i = 0; i < names.size(); ++i)

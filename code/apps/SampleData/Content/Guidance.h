@@ -1,0 +1,17 @@
+#pragma once
+
+#include "SampleData/Formats/RegionData.h"
+
+#include <string>
+
+// What leads the player through a location. Each acts when the hero enters its box. Texts are given by their
+// ids (src/Screens/Texts.cpp).
+
+void AddTip(LevelData& level, const char* text, const RegionBox& box); // shown while he is there
+void AddObjective(LevelData& level, const char* text, const RegionBox& box);
+
+// After a defeat he stands at the foot of the box, facing along z.
+void AddCheckpoint(LevelData& level, const std::string& name, const RegionBox& box);
+
+void AddPitfall(LevelData& level, const std::string& name, const RegionBox& box); // the mission fails
+void AddGoal(LevelData& level, const std::string& name, const RegionBox& box);    // it is complete
