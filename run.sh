@@ -32,7 +32,10 @@ case $program in
         ;;
     thornmere)
         tools/build.sh x86_64 $target SampleData
-        tools/wine.sh "$bin/SampleData.exe" $folder
+        if [ ! $folder/written -nt "$bin/SampleData.exe" ]; then
+            tools/wine.sh "$bin/SampleData.exe" $folder
+            touch $folder/written
+        fi
         ;;
     *) tools/build.sh x86_64 $target ;;
 esac

@@ -1,17 +1,134 @@
+// The sample game, played as a newcomer would: by keys and mouse alone.
+#include "Camera/CameraMgr.h"
+#include "Game/tests/MenuSceneTest.h"
+#include "LevelMgr/LevelMgr.h"
+#include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerMgr.h"
-#include "tests/scene/SceneTest.h"
+#include "SampleData/Content/Locations.h"
 
-class SampleGameScene : public SceneTest
+#include <cmath>
+
+namespace
 {
-};
+class SampleGameScene : public MenuSceneTest
+{
+protected:
+    static Player& Hero() { return *PlayerMgr::GetFirstPlayer(); }
+    static Vec3 Where() { return Hero().GetPosition(); }
 
-TEST_F(SampleGameScene, Look)
+    // One frame's move of the mouse towards it. Returns how far off it was, in radians.
+    static float TurnTowards(const Vec3& point, bool isLevel)
+    {
+        constexpr float CountsPerRadian = 150;
+        const Matrix44& view = *CameraMgr::GetActiveCameraMatrix();
+        const Vec3 wanted = (point - (isLevel ? Where() : view.GetTranslation())).Normalized();
+        const Vec3 forward = view.GetRow(2);
+        const float yaw = std::remainder(std::atan2(wanted.x, wanted.z) - std::atan2(forward.x, forward.z),
+                                         360 * DegreesToRadians);
+        const float pitch = (isLevel ? -0.15f : std::asin(wanted.y)) - std::asin(forward.y);
+        MoveMouse(std::lround(yaw * CountsPerRadian), std::lround(-pitch * CountsPerRadian));
+        return std::hypot(yaw, pitch);
+    }
+
+    static void Face(const Vec3& point, bool isLevel = true)
+    {
+        RunUntil([&] { return TurnTowards(point, isLevel) < 0.01f; }, 2);
+    }
+
+    // False when he does not get there.
+    static bool WalkTo(float x, float z)
+    {
+        const Vec3 goal = { x, 0, z };
+        Face(goal);
+        Hold('W');
+        const auto isThere = [&]
+        {
+            if (!PlayerMgr::GetFirstPlayer())
+                return true;
+            TurnTowards(goal, true);
+            return Flattened(goal - Where()).Length() < 0.5f;
+        };
+        const bool hasArrived = RunUntil(isThere, 12);
+        Release('W');
+        Run(0.3f);
+        return hasArrived;
+    }
+
+    static void CastAt(const Vec3& point, int times = 1)
+    {
+        Hold(MouseButton::Right);
+        Run(0.4f);
+        for (int cast = 0; cast < times; ++cast)
+        {
+            Face(point, false);
+            Click(MouseButton::Left);
+            Run(0.8f);
+        }
+        Release(MouseButton::Right);
+        Run(0.3f);
+    }
+};
+}
+
+TEST_F(SampleGameScene, TheCastleCanBePlayedToItsEnd)
 {
     Enter();
-    for (const int z : { 5, 22, 38, 65, 88, 100 })
-    {
-        PlayerMgr::GetCurrentPlayer()->m_worldMatrix.SetTranslation({ 0, 0, float(z) });
-        Run(4);
-        TakePicture("look" + std::to_string(z));
-    }
+    Run(1);
+    TakePicture("castle 1 gatehouse");
+    ASSERT_TRUE(WalkTo(0, 12));
+    EXPECT_TRUE(RunUntil([] { return WasHeard("HALL_ANSWER"); }));
+
+    ASSERT_TRUE(WalkTo(0, 24));
+    TakePicture("castle 2 storeroom");
+    ASSERT_TRUE(WalkTo(-4.8f, 25));
+    Press(VK_SPACE);
+    Run(1);
+    TakePicture("castle 3 chest");
+    Press(VK_SPACE);
+    ASSERT_TRUE(WalkTo(0, 25));
+    CastAt({ -2.2f, 1.25f, 31.6f });
+    EXPECT_TRUE(WasHeard("Play_Explosion"));
+    EXPECT_TRUE(WasHeard("Play_Break"));
+    TakePicture("castle 4 blast");
+
+    ASSERT_TRUE(WalkTo(0, 39.2f));
+    ASSERT_TRUE(Exists("Turret"));
+    Press(VK_SPACE);
+    Run(1);
+    EXPECT_EQ(Hero().GetState(), PLR_STATE_COVER2);
+    const float health = Hero().m_health;
+    Run(8);
+    EXPECT_GE(Hero().m_health, health) << "the low wall shelters him";
+    TakePicture("castle 5 cover");
+    Press(VK_SPACE);
+    Run(0.5f);
+    for (const auto& [x, z] : { std::pair(3.2f, 39.0f), { 3.2f, 42 }, { 0, 45 }, { 0, 58 } })
+        ASSERT_TRUE(WalkTo(x, z));
+    EXPECT_FALSE(Exists("Turret"));
+
+    // He walks into the moat, and goes on from its checkpoint.
+    ASSERT_TRUE(WalkTo(0, 66));
+    TakePicture("castle 6 moat");
+    Hold('W');
+    ASSERT_TRUE(RunUntil([] { return Where().y < -1; }));
+    Release('W');
+    const auto isBack = [] { return PlayerMgr::GetFirstPlayer() && Distance(Where(), { 0, 0, 62 }) < 0.5f; };
+    Run(3);
+    TakePicture("castle 7 defeat");
+    ASSERT_TRUE(RunUntil(isBack, 30)) << GetTopScreen();
+    Run(2);
+
+    ASSERT_TRUE(WalkTo(0, 66.5f));
+    Press(VK_LCONTROL);
+    Run(1);
+    ASSERT_GT(Where().z, 72.5f);
+    CastAt({ 0, 1.3f, 83 }, 3);
+    EXPECT_TRUE(Exists("GateOpener"));
+    TakePicture("castle 8 gate");
+    Run(3);
+
+    ASSERT_TRUE(WalkTo(0, 90));
+    TakePicture("castle 9 yard");
+    WalkTo(0, 115);
+    EXPECT_TRUE(RunUntil([] { return GetTopScreen() == "FE_QUIT_UPSELL_SCN"; }, 20));
 }

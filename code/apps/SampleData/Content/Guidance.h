@@ -9,6 +9,7 @@
 
 void AddTip(LevelData& level, const char* text, const RegionBox& box); // shown while he is there
 void AddObjective(LevelData& level, const char* text, const RegionBox& box);
+void AddConversation(LevelData& level, const std::string& dialogue, const RegionBox& box); // see Sounds.h
 
 // After a defeat he stands at the foot of the box, facing along z.
 void AddCheckpoint(LevelData& level, const std::string& name, const RegionBox& box);

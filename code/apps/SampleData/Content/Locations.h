@@ -1,5 +1,9 @@
 #pragma once
 
+#include "Base/Math.h"
+
+#include <string>
+
 class PackWriter;
 
 // The names under which the story asks for its locations and their missions, in its order.
@@ -13,10 +17,11 @@ inline constexpr StoryLocation StoryLocations[] = {
     { "hc_viaduct_court_dam_boss_1", "mis_10_c_velsa_gorvath" },
 };
 
+// The data of a mission, which lets the hero begin there.
+void AddMission(PackWriter& pack, const std::string& name, const Vec3& start);
 // What a location needs to play the story's films.
 void AddVideoMission(PackWriter& pack);
 
 // The sample locations, each with its mission.
 void AddCastle(PackWriter& pack);
-void AddHall(PackWriter& pack);
 void AddCourtyard(PackWriter& pack);

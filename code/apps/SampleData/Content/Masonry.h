@@ -12,7 +12,8 @@
 class Masonry
 {
 public:
-    // It lies in the portal cell of that name, or in "skybox" to be seen from everywhere.
+    // It lies in the portal cell of that name, or in "skybox" to be seen from everywhere. Empty in a
+    // location without portals.
     explicit Masonry(std::string cell) : m_cell(std::move(cell)) {}
 
     Masonry& Block(const Vec3& position, const Vec3& size, const std::string& surface = "stone");

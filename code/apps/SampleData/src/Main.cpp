@@ -43,7 +43,7 @@ void WriteDelta()
     PackWriter pack;
     LevelData level;
     level.Add("Medal").Set("Type", "Pickup").Set("PickupType", "Collectable").Set("PickupStr", "COL_MEDAL");
-    level.Write(pack.Add(RESTYPE_CREATIONDATA, "hall~courtyard_locationassets"));
+    level.Write(pack.Add(RESTYPE_CREATIONDATA, "castle~courtyard_locationassets"));
     Save(pack, std::string("delta-") + Locations[0] + "~" + Locations[1]);
 }
 

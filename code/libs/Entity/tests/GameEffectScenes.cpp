@@ -17,9 +17,11 @@ protected:
 };
 }
 
-TEST_F(GameEffectScene, TheHallsTorchesBurnAndCrackle)
+TEST_F(GameEffectScene, TorchesBurnAndCrackle)
 {
-    Enter();
+    AddTorch(m_yard.m_pack, m_yard.m_level, "TorchLeft", { -1, 0, 0 });
+    AddTorch(m_yard.m_pack, m_yard.m_level, "TorchRight", { 1, 0, 0 });
+    EnterYard();
     Run(3);
     EXPECT_GT(CountParticles(Find<GameEffect>("TorchLeft")->m_pEffect), 5);
     EXPECT_EQ(CountHeard("Play_Fire"), 2);

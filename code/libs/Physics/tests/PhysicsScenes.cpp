@@ -207,12 +207,12 @@ TEST_F(PhysicsScene, TerrainEntersTheCellThatItNames)
     EXPECT_EQ(SpPortalMgr::GetCellOfPoint({ 0, 1, 0 }), CELL_OUTSIDE);
 }
 
-TEST_F(PhysicsScene, TheSampleHallHasAFloorAndWalls)
+TEST_F(PhysicsScene, TheSampleGatehouseHasAFloorAndWalls)
 {
     Enter();
-    const RayQueryResult floor = Cast({ 0, 1, -5 }, { 0, -2, 0 });
-    EXPECT_TRUE(IsNear(floor.m_point, { 0, 0, -5 }));
+    const RayQueryResult floor = Cast({ 2, 1, 5 }, { 0, -2, 0 });
+    EXPECT_TRUE(IsNear(floor.m_point, { 2, 0, 5 }));
     EXPECT_EQ(floor.m_material, GameDB::GetNameId("COL_Stone"));
     for (const Vec3& way : { Vec3{ 50, 0, 0 }, Vec3{ -50, 0, 0 }, Vec3{ 0, 0, 50 }, Vec3{ 0, 0, -50 } })
-        EXPECT_TRUE(IsNear(Cast({ 0, 3, -5 }, way).m_normal, -way.Normalized()));
+        EXPECT_TRUE(IsNear(Cast({ 2.5f, 3, 5 }, way).m_normal, -way.Normalized()));
 }

@@ -18,6 +18,7 @@
 #include "Vfx/VfxMgr.h"
 #include "gfx/GfxSheen.h"
 #include "tests/support/GuardedMemory.h"
+#include "RenderMgr/tests/Hall.h"
 
 #include <atomic>
 #include <vector>

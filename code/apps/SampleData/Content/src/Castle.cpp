@@ -201,11 +201,7 @@ void Castle::TeachWalking()
     AddGuide(m_pack, m_level, "Velmira", { .m_robe = 0x6A3C78, .m_cape = 0x2A2040 },
              { room.At(1.8f, 11), room.At(0.8f, 16), Storeroom.At(0.8f, 2), Storeroom.At(5, 8) }, 6);
     AddDialogue(m_level, "Greeting", { { "Velmira", "HALL_HELLO" }, { "Player_Actor", "HALL_ANSWER" } });
-    AddRegion(m_level, "Meeting", "Region_TriggerDialogue", room.Between(7, 12))
-        .SetText("TriggerOnce", "true")
-        .Set("EnterConversation", "Greeting")
-        .Set("ActorsMaxDistance", 15.0f)
-        .Set("Timeout", 5.0f);
+    AddConversation(m_level, "Greeting", room.Between(7, 12));
 }
 
 // Crates bar the way out, with a brazier beside them.

@@ -20,6 +20,15 @@ void AddObjective(LevelData& level, const char* text, const RegionBox& box)
     AddText(level, "Objective", text, box).SetText("TriggerOnce", "true");
 }
 
+void AddConversation(LevelData& level, const std::string& dialogue, const RegionBox& box)
+{
+    AddRegion(level, "Talk:" + dialogue, "Region_TriggerDialogue", box)
+        .SetText("TriggerOnce", "true")
+        .Set("EnterConversation", dialogue)
+        .Set("ActorsMaxDistance", 15.0f)
+        .Set("Timeout", 5.0f);
+}
+
 void AddCheckpoint(LevelData& level, const std::string& name, const RegionBox& box)
 {
     level.Add(name + "Place").SetPlace(box.m_position, 180); // he appears with his back to where it points

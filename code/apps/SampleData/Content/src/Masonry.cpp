@@ -14,11 +14,9 @@ constexpr float FullTurn = 360 * DegreesToRadians;
 
 LevelData::Node& PlaceTerrain(LevelData& level, const std::string& name, const std::string& cell)
 {
-    return level.Add(name)
-        .Set("EntityType", "Terrain")
-        .Set("Creation", "Immediate")
-        .SetText("RenderMesh", name)
-        .Set("Cell", cell);
+    LevelData::Node& node =
+        level.Add(name).Set("EntityType", "Terrain").Set("Creation", "Immediate").SetText("RenderMesh", name);
+    return cell.empty() ? node : node.Set("Cell", cell);
 }
 
 // A size that is `along` a wall, and `thick` in the direction that points out of it.
