@@ -25,6 +25,8 @@ public:
     CompoundData& AddCylinder(const Vec3& centre, float radius, float length,
                               const Quat& orientation = QuatIdentity); // along z
 
+    CompoundData& Weigh(float kilograms); // the part that was added last
+
     // By a fracture point.
     CompoundData& Join(const std::string& a, const std::string& b, const Vec3& position);
 

@@ -148,6 +148,40 @@ EffectData MakeBolt()
     return bolt;
 }
 
+EffectData MakeBonfire()
+{
+    EffectData fire;
+    AddSparks(fire).Rate(9).Life(0.8f, 1.5f).Size({ 0.02f, 0.05f, 0 }).At({}, { 0.2f, 0, 0.2f })
+        .Velocity({ 0, 1.3f, 0 }, { 0.4f, 0.4f, 0.4f });
+    AddFire(fire).Rate(55).Life(0.55f, 0.8f).Size(0.4f, 0.55f).Grow(-0.35f).Fade(0.15f, 1).Soft(0.05f)
+        .At({ 0, -0.03f, 0 }, { 0.17f, 0.02f, 0.17f }).Velocity({ 0, 0.45f, 0 }, { 0.06f, 0.1f, 0.06f })
+        .Accelerate({ 0, 1.4f, 0 }).With(PFX_LAYER_STARTS_FULL);
+    fire.AddLayer("fx_glow").Rate(4).Life(0.6f, 1).Size(1.9f).At({ 0, 0.2f, 0 }).Colour(0x24FF9040)
+        .Fade(0.4f, 0.6f).Soft(0.4f).With(PFX_LAYER_STARTS_FULL);
+    fire.AddLight(0xFFB070, 1.5f, 5);
+    return fire;
+}
+
+EffectData MakeSmoke()
+{
+    EffectData smoke;
+    AddSmoke(smoke, 0x90484848).Rate(8).Life(2, 2.8f).Size(0.35f).Grow(0.35f).Fade(0.15f, 0.3f)
+        .At({}, { 0.12f, 0, 0.12f }).Velocity({ 0.08f, 0.6f, 0 }, { 0.06f, 0.1f, 0.06f })
+        .With(PFX_LAYER_LOW_RESOLUTION);
+    return smoke;
+}
+
+EffectData MakeCollapse()
+{
+    constexpr Vec3 Spread = { 1.1f, 0.3f, 0.2f };
+    EffectData collapse;
+    AddSmoke(collapse, 0xA0D8D0C0).Burst(22).Life(0.9f, 1.7f).Size(0.6f).Grow(0.8f).Fade(0.08f, 0.25f)
+        .At({}, Spread).Velocity({ 0, 0.6f, 0 }, { 1, 0.5f, 1.8f }).Drag(2.2f).With(PFX_LAYER_LOW_RESOLUTION);
+    collapse.AddLayer("").Mesh("fx_chip").InWorld().Burst(24).Life(0.7f, 1).Size(0.08f, 0.22f).Tumble(8)
+        .At({ 0, 0.2f, 0 }, Spread).Velocity({ 0, 2.4f, 0 }, { 1, 1, 2 }).Gravity(1);
+    return collapse;
+}
+
 EffectData MakeBlast()
 {
     EffectData blast;
@@ -237,6 +271,9 @@ void AddEffects(PackWriter& pack)
     chip.Write(pack, "fx_chip");
 
     MakeTorch().Write(pack, "torch");
+    MakeBonfire().Write(pack, "bonfire");
+    MakeSmoke().Write(pack, "smoke");
+    MakeCollapse().Write(pack, "collapse");
     MakeSparks().Write(pack, "sparks");
     MakeDust().Write(pack, "dust");
     MakeBolt().Write(pack, "bolt");

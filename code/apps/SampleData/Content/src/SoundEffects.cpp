@@ -1,3 +1,4 @@
+#include "Entity/ClutterMotion.h"
 #include "GameAudio/AudioDataLoader.h"
 #include "SampleData/Content/Instruments.h"
 #include "SampleData/Content/Sounds.h"
@@ -79,8 +80,26 @@ void AddWorldSounds(const Effects& add)
     add.World("Play_Door", Tick(330) + After(0.1f, Whoosh(200, 320, 0.5f)) * 0.5f);
     add.World("Play_Impact", Thud(110, 0.2f));
     add.World("Play_Break", Thud(90) + Rustle(1400, 0.35f) + After(0.12f, Rustle(900, 0.3f, 2)) * 0.5f);
+    add.World("Play_Collapse", Thud(65, 0.5f) + Rustle(450, 0.8f) + After(0.25f, Thud(85, 0.25f)) * 0.6f, 40);
     add.World("Play_Explosion", Blast(), 60);
     add.Rumble("Play_Explosion", 0.8f, 0.3f);
+}
+
+// Of loose props, whatever they are made of, and of some things that they may touch.
+void AddClutterSounds(SoundBank& global)
+{
+    constexpr float Range = 25;
+    global.Sound("Knock", "World", Thud(120, 0.18f) + Tick(260) * 0.6f).Range(Range);
+    global.Sound("Rolling", "World", Wind(130, 2)).Range(Range).Loop().Volume(ClutterMotion::RollingParameter, 40);
+    global.Sound("Scrape", "World", Rustle(500, 0.3f)).Gain(0.4f).Range(Range);
+    global.Dialogue(ClutterMotion::SoundEvent)
+        .Path({ Any, Any, Any, "Impact" }, "Knock")
+        .Path({ Any, Any, Any, "Rolling" }, "Rolling")
+        .Path({ Any, Any, Any, "Scrape" }, "Scrape");
+    const Effects add(global);
+    add.World("Play_Clutter_Water", Rustle(1900, 0.35f), Range);
+    add.World("Play_Clutter_Metal", Chime(310, 0.4f) * 0.5f, Range);
+    add.World("Play_Clutter_Cloth", Rustle(350, 0.12f) * 0.5f, Range);
 }
 
 void AddHeroSounds(const Effects& add)
@@ -200,6 +219,7 @@ void AddSoundEffects(SoundPackages& sound)
     SoundBank& global = sound.Bank("Global");
     AddMenuSounds(global);
     AddWorldSounds(Effects(global));
+    AddClutterSounds(global);
     AddHeroSounds(Effects(global));
     AddSpellSounds(sound);
     AddFootsteps(sound);

@@ -48,6 +48,12 @@ std::size_t CompoundData::FindGroup(const std::string& name) const
     return found - m_groups.begin();
 }
 
+CompoundData& CompoundData::Weigh(float kilograms)
+{
+    m_groups.back().m_parts.back().m_mass = kilograms;
+    return *this;
+}
+
 CompoundData& CompoundData::Join(const std::string& a, const std::string& b, const Vec3& position)
 {
     m_joints.push_back({ { FindGroup(a), FindGroup(b) }, position });

@@ -49,7 +49,7 @@ const Values Harmless = { { "BlastDamage", 5 }, { "KnockDown", 0 } };
 const Spell Spells[] = {
     { "Torpex", 0xFFFF3828, { "spell_wand" }, { "bolt", "Play_Torpex" },
       { "spell_splash", "Play_Torpex_Hit" },
-      { { "Speed", 30 }, { "Damage", 15 }, { "Impulse", 5 } },
+      { { "Speed", 30 }, { "Damage", 15 }, { "Impulse", 25 } },
       { { "Torpex_Aldren", { { "Speed", 60 }, { "Range", 60 }, { "Damage", 25 }, { "HeadDamage", 50 },
         { "Ricochets", 1 },
                       { "MaxShots", 8 }, { "Cooldown", 1 }, { "CooldownDelay", 0.4f }, { "MinSpread", 0.5f },

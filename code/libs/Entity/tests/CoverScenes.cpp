@@ -1,0 +1,174 @@
+#include "Entity/DestructableCover.h"
+#include "Entity/tests/PropSceneTest.h"
+#include "RenderMgr/RenderMgrModel.h"
+
+namespace
+{
+class BreakingCoverScene : public PropSceneTest
+{
+protected:
+    static NameKey Item(const char* key, int stage, int event = -1)
+    {
+        const int path[] = { stage, event, -1 };
+        return NameKey::MakeIndexed(key, path);
+    }
+
+    // With a stage for each rule, and nothing to see.
+    LevelData::Node& AddCover(const char* name, const std::vector<const char*>& rules)
+    {
+        LevelData::Node& node = m_yard.Entity(name, "DestructableCover");
+        node.Set("EasyActive", true).Set("MediumActive", true).Set("HardActive", true);
+        for (int stage = 0; stage < std::ssize(rules); ++stage)
+            node.Set(Item("StaticMesh", stage), true).Set(Item("StepToNextStage", stage), rules[stage]);
+        return node;
+    }
+
+    static int GetStage(const char* name) { return Find<DestructableCover>(name)->m_currentStage; }
+
+    static float MeasureRoute()
+    {
+        Vec3 from = { 0, 0, -3 };
+        Vec3 to = { 0, 0, 3 };
+        NavData* const grid = NavMgr::FindNavDataAt(CELL_ANY, from, 1);
+        NavPointList points;
+        points.Init("Route", HEAP_MAIN, 64);
+        EXPECT_TRUE(grid->PlotLocalRoute(&points, from, to, nullptr));
+        float widest = 0;
+        for (int i = 0; i < points.GetCount(); ++i)
+            widest = std::max(widest, std::fabs(points[i].x));
+        points.Reset();
+        return widest;
+    }
+};
+}
+
+TEST_F(BreakingCoverScene, TheWayLeadsRoundAWallUntilShotsBreakIt)
+{
+    AddBreakableWall(m_yard.m_pack, m_yard.m_level, "Wall", {});
+    AddGrid();
+    EnterYard({ 2, 2, -4 }, { 0, 0.5f, 0 });
+    DestructableCover::HitStageCount = 0;
+    Settle();
+
+    for (int stage = 0; stage < 2; ++stage)
+    {
+        TakePicture("wall in stage " + std::to_string(stage));
+        for (int shot = 0; shot < 3; ++shot)
+        {
+            EXPECT_EQ(GetStage("Wall"), stage);
+            EXPECT_GT(MeasureRoute(), 1.5f);
+            Shoot({ 0, 0.5f, -3 }, { 0, 0.5f, 3 });
+        }
+        Run(0.25f);
+        TakePicture("wall breaking " + std::to_string(stage));
+        Run(2);
+    }
+    TakePicture("wall in stage 2");
+    EXPECT_FALSE(IsBlocked({ 0, 0.5f, -3 }, { 0, 0.5f, 3 }) || Find<DestructableCover>("Wall")->m_usefulCover);
+    EXPECT_LT(MeasureRoute(), 0.6f);
+    EXPECT_EQ(CountHeard("Play_Collapse"), 2);
+    EXPECT_EQ(DestructableCover::HitStageCount, 2);
+}
+
+TEST_F(BreakingCoverScene, EachRuleEndsItsStage)
+{
+    AddGate(m_yard.m_pack, m_yard.m_level, "Gate", { 0, 0, 9 });
+    DefineEffect(m_yard.m_level, "Bang", "blast", true);
+    AddCover("Cover", { "AfterHits", "HealthLessThan", "OnEvent", "AfterHitsOrEvent" })
+        .Set("Health", 30)
+        .Set("WaitForVFXToFinished", true)
+        .Set(Item("HitCount", 0), 1)
+        .Set(Item("SpellType", 0), "EnemySpells")
+        .Set(Item("SpecificSpell", 0), "Ignivex")
+        .Set(Item("Health", 1), 10)
+        .Set(Item("TargetingStyle", 1), "ShowAsEnemy")
+        .Set(Item("PostVFXDelay", 2), 1.0f)
+        .Set(Item("HitCount", 3), 5)
+        .Set(Item("StaticMesh", 4), false)
+        .SetText(Item("SkinMesh", 4), "props/gate")
+        .SetText(Item("AnimatedGFF", 4), "props/gate/OpenIn")
+        .Set(Item("StepToNextStage", 4), "WhenAnimationFinishes")
+        .Set(Item("ExitVFX", 4), "Bang");
+    m_yard.Entity("Absent", "DestructableCover");
+    EnterYard();
+    EXPECT_FALSE(Exists("Absent"));
+    DestructableCover& cover = *Find<DestructableCover>("Cover");
+
+    HitMessage enemy = MakeHit();
+    enemy.m_senderSide = TargetCategory::Evil;
+    Send("Cover", enemy);
+    Send("Cover", MakeHit(SPELL_IGNIVEX));
+    EXPECT_EQ(cover.m_currentStage, 0);
+    enemy.m_spellType = SPELL_IGNIVEX;
+    Send("Cover", enemy);
+
+    Send("Cover", MakeHit());
+    EXPECT_EQ(TargetMgr::GetTargetHealth(&cover.m_handle), 10);
+    Send("Cover", MakeHit());
+    EXPECT_FALSE(TargetMgr::FindTarget(&cover.m_handle));
+
+    cover.HandleEvent("Break");
+    Run(0.9f);
+    EXPECT_EQ(cover.m_currentStage, 2);
+    Run(0.5f);
+    EXPECT_EQ(cover.m_currentStage, 3);
+
+    cover.HandleEvent("Break");
+    Run(0.8f);
+    EXPECT_EQ(cover.m_currentStage, 4);
+    Run(0.6f);
+    ASSERT_TRUE(Exists("Cover"));
+    EXPECT_EQ(cover.m_stepMode, COVER_STEP_ENDED);
+    EXPECT_TRUE(RunUntil([] { return !Exists("Cover"); }, 4));
+}
+
+TEST_F(BreakingCoverScene, HitsArePassedOnToWhatExists)
+{
+    AddCover("Front", { "AfterHits", "Never" }).Set(Item("HitCount", 0), 4).Set("ForwardSpellImpacts", true).SetItems("Connected", { "Gone", "B", "Lost" });
+    AddCover("B", { "AfterHits", "Never" }).Set(Item("HitCount", 0), 4).Set("ForwardSpellImpacts", true).SetItems("Connected", { "B" });
+    EnterYard();
+    for (int hit = 1; hit <= 4; ++hit)
+    {
+        Send("Front", MakeHit());
+        EXPECT_EQ(GetStage("Front"), hit / 4);
+        EXPECT_EQ(GetStage("B"), hit / 4);
+    }
+}
+
+TEST_F(BreakingCoverScene, OneThatWasMovedLeavesNothingBehind)
+{
+    AddBreakableWall(m_yard.m_pack, m_yard.m_level, "Wall", {}).Set("IsEmitter", 1);
+    EnterYard();
+    DestructableCover& wall = *Find<DestructableCover>("Wall");
+    const auto isAt = [](float x) { return IsBlocked({ x, 0.5f, -3 }, { x, 0.5f, 3 }); };
+    wall.SetTransform(At({ 9, 0, 0 }));
+    wall.GoToStage(-1);
+    EXPECT_TRUE(isAt(9) && !isAt(0));
+    wall.GoToStage(1);
+    EXPECT_TRUE(isAt(9) && !isAt(0));
+    EXPECT_NEAR(wall.GetStageCentre(1).x, 9, 0.2f);
+    wall.GoToStage(0); // seen again, but without its body
+    EXPECT_FALSE(isAt(9) || isAt(0));
+    EXPECT_FALSE(WasHeard("Play_Collapse"));
+
+    wall.End();
+    Step();
+    EXPECT_FALSE(Exists("Wall"));
+}
+
+TEST_F(BreakingCoverScene, TheSheenRunsOnceAndIsSharedByTheFirstStages)
+{
+    AddBreakableWall(m_yard.m_pack, m_yard.m_level, "Wall", {}).Set("ApplySheen", "OnEvent").Set("SheenStageCount", 2).Set("SheenColour", -1).Set("SheenShininess", 4.0f).Set("SheenDisplayTime", 0.5f);
+    EnterYard();
+    DestructableCover& wall = *Find<DestructableCover>("Wall");
+    const GfxSheenHandle sheen = wall.m_stages[0].m_pModel->m_sheen;
+    EXPECT_EQ(wall.m_stages[1].m_pModel->m_sheen, sheen);
+    EXPECT_EQ(wall.m_stages[2].m_pModel->m_sheen, -1);
+    for (const bool isFirst : { true, false })
+    {
+        wall.HandleEvent("FCAHighlight");
+        EXPECT_EQ(GfxSheen::IsActive(sheen), isFirst);
+        Run(2);
+    }
+    EXPECT_FALSE(wall.m_eventPending);
+}
