@@ -8,6 +8,7 @@
 #include <span>
 
 class LogicLine;
+struct EventRecord;
 struct LogicArguments;
 struct NamedData;
 
@@ -72,7 +73,7 @@ struct LogicController
     static bool Create(const NamedData* node, GDBHandle* out);
 
     // The event is "LogicMessage"; any other ends the program.
-    void HandleEvent(const NameKey& event, std::int32_t message);
+    void HandleEvent(const EventRecord& event);
     // Kept, once, until a line has waited for any message. Returns its slot; one too many ends the program.
     int AddMessage(std::int32_t message);
     bool LookForMessage(std::int32_t message);

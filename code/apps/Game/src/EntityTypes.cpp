@@ -14,7 +14,14 @@
 #include "Entity/Clutter.h"
 #include "Entity/DestructableCover.h"
 #include "Entity/EntityTimer.h"
+#include "Entity/AnimLocator.h"
+#include "Entity/Chest.h"
 #include "Entity/ExplodingBrazier.h"
+#include "Entity/FacsSyncEditor.h"
+#include "Entity/HackDoor.h"
+#include "Entity/HackDoorPuzzle.h"
+#include "Entity/LogicController.h"
+#include "Entity/Pickup.h"
 #include "Entity/GameEffect.h"
 #include "Entity/HealthVignette.h"
 #include "Entity/HitBox.h"
@@ -71,27 +78,27 @@ constexpr EntityType Types[] = {
     { "WandDuelCamera", WandDuelCamera::Create },
     { "ZoomToEntityCamera", ZoomToEntityCamera::Create },
     { "AnimatedObject", AnimatedObject::Create },
-    { "AnimLocator", CreateNothing },
+    { "AnimLocator", AnimLocator::Create },
     { "AnimPhysObj", AnimPhysObj::Create },
     { "CameraFixedObject", CameraFixedObject::Create },
-    { "Chest", CreateNothing },
+    { "Chest", Chest::Create },
     { "Clutter", Clutter::Create },
     { "DestructableCover", DestructableCover::Create },
     { "PixletNest", CreateNothing },
     { "EntityTimer", EntityTimer::Create },
     { "ExplodingBrazier", ExplodingBrazier::Create },
-    { "FacsSyncEditor", CreateNothing },
+    { "FacsSyncEditor", FacsSyncEditor::Create },
     { "GameEffect", GameEffect::Create },
-    { "HackDoor", CreateNothing },
-    { "HackDoorPuzzle", CreateNothing },
+    { "HackDoor", HackDoor::Create },
+    { "HackDoorPuzzle", HackDoorPuzzle::Create },
     { "HealthVignette", HealthVignette::Create },
     { "HitBox", HitBox::Create },
     { "LABLight", LightEntity::Create },
     { "Locator", Locator::Create },
-    { "LogicController", CreateNothing },
+    { "LogicController", LogicController::Create },
     { "LUTControl", LUTControl::Create },
     { "ScrumboldKT5", CreateNothing },
-    { "Pickup", CreateNothing },
+    { "Pickup", Pickup::Create },
     { "PlaceHolder", PlaceHolder::Create },
     { "Probe", Probe::Create },
     { "ReinforcementSpawner", CreateNothing },

@@ -1,5 +1,7 @@
 #include "Game/StaticTables.h"
 
+#include "Entity/LogicCommands.h"
+
 #include <cstring>
 
 NameKey g_spellNames[SPELL_COUNT];
@@ -159,35 +161,35 @@ void InitStaticTables()
 }
 
 const LogicCommandDef g_logicCommands[] = {
-    { "WaitForTime", nullptr },
-    { "SpawnObjects", nullptr },
-    { "Finish", nullptr },
-    { "Goto", nullptr },
-    { "WaitForRegionActive", nullptr },
-    { "ShowText", nullptr },
-    { "Pause", nullptr },
-    { "ModifyAnotherScript", nullptr },
-    { "WaitForQTEResult", nullptr },
-    { "WaitForMessage", nullptr },
-    { "WaitForPlayerHealthLessThan", nullptr },
-    { "WaitForNPCHealthLessThan", nullptr },
-    { "WaitForObjectExistence", nullptr },
-    { "SetBossMode", nullptr },
-    { "WaitForTimelineFinished", nullptr },
-    { "StartTimeline", nullptr },
-    { "EndTimeline", nullptr },
-    { "Label", nullptr },
-    { "WaitForBossModeFinished", nullptr },
-    { "GotoRandom", nullptr },
-    { "GotoIfNPCHealth", nullptr },
-    { "SetWWiseState", nullptr },
-    { "MusicEvent", nullptr },
-    { "RegionEvent", nullptr },
-    { "SetNPCHealth", nullptr },
-    { "StartZoomCamera", nullptr },
-    { "Persistence", nullptr },
-    { "WaitForPlayerInCover", nullptr },
-    { "StartChallengeTimer", nullptr },
+    { "WaitForTime", LogicCommands::WaitForTime },
+    { "SpawnObjects", LogicCommands::SpawnObjects },
+    { "Finish", LogicCommands::Finish },
+    { "Goto", LogicCommands::Goto },
+    { "WaitForRegionActive", LogicCommands::WaitForRegionActive },
+    { "ShowText", LogicCommands::ShowText },
+    { "Pause", LogicCommands::Pause },
+    { "ModifyAnotherScript", LogicCommands::ModifyAnotherScript },
+    { "WaitForQTEResult", LogicCommands::WaitForQTEResult },
+    { "WaitForMessage", LogicCommands::WaitForMessage },
+    { "WaitForPlayerHealthLessThan", LogicCommands::WaitForPlayerHealthLessThan },
+    { "WaitForNPCHealthLessThan", LogicCommands::WaitForNPCHealthLessThan },
+    { "WaitForObjectExistence", LogicCommands::WaitForObjectExistence },
+    { "SetBossMode", LogicCommands::SetBossMode },
+    { "WaitForTimelineFinished", LogicCommands::WaitForTimelineFinished },
+    { "StartTimeline", LogicCommands::StartTimeline },
+    { "EndTimeline", LogicCommands::EndTimeline },
+    { "Label", LogicCommands::Label },
+    { "WaitForBossModeFinished", LogicCommands::WaitForBossModeFinished },
+    { "GotoRandom", LogicCommands::GotoRandom },
+    { "GotoIfNPCHealth", LogicCommands::GotoIfNPCHealth },
+    { "SetWWiseState", LogicCommands::SetWWiseState },
+    { "MusicEvent", LogicCommands::MusicEvent },
+    { "RegionEvent", LogicCommands::RegionEvent },
+    { "SetNPCHealth", LogicCommands::SetNPCHealth },
+    { "StartZoomCamera", LogicCommands::StartZoomCamera },
+    { "Persistence", LogicCommands::Persistence },
+    { "WaitForPlayerInCover", LogicCommands::WaitForPlayerInCover },
+    { "StartChallengeTimer", LogicCommands::StartChallengeTimer },
 };
 
 const LogicCommandDef* FindLogicCommand(const char* name)

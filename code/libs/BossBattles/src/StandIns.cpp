@@ -2,7 +2,15 @@
 #include "Base/Log.h"
 #include "BossBattles/BossBattleEvents.h"
 #include "BossBattles/BossEntity.h"
+#include "GameDB/NamedData.h"
 
+void BossEntity::SelectMode(const char*, const NamedDataHeader*, std::span<const NamedDataElement>) {}
+bool BossEntity::IsModeFinished() const
+{
+    return false;
+}
+void BossEntity::SaveState(PersistentDataChunk*, const char*) const {}
+void BossEntity::RestoreState(const PersistentDataChunk*, const char*) {}
 void BossEntity::PlaceFromTrack(bool, const Matrix44&, AnimPoseOverride*) {}
 bool BossEntity::DeflectsFront() const
 {

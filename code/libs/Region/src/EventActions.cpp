@@ -142,7 +142,7 @@ bool SendEvent(const GDBHandle& target, const EventRecord& event)
     else if (EventRegion* const region = EntityRef<EventRegion>(target).Get())
         region->HandleEvent(event);
     else if (LogicController* const logic = EntityRef<LogicController>(target).Get())
-        logic->HandleEvent(event.m_action, event.m_label);
+        logic->HandleEvent(event);
     else if (DestructableCover* const cover = EntityRef<DestructableCover>(target).Get())
         cover->HandleEvent(event.m_action);
     else if (SlowMotionControl* const slowMotion = EntityRef<SlowMotionControl>(target).Get())

@@ -59,6 +59,9 @@ void AddMenuSounds(SoundBank& global)
     add.Menu("Play_ItemSpell", Echoed(Melody("D5 F#5 A5 D6 F#6", 0.08f)));
     add.Menu("Play_ItemPotion", Zap(400, 700, 0.1f) + After(0.1f, Chime(Pitch("A5"), 0.5f)));
     add.Menu("Play_ItemPickup", Melody("G5 D6", 0.07f, Chime, 0.6f));
+    add.Menu(0x93ADC947, Echoed(Melody("E5 B5 E6", 0.1f)));                          // a symbol is found
+    add.Menu(0x10EDC728, Rustle(2200, 0.25f) + After(0.15f, Chime(Pitch("G5"), 0.5f))); // a paper
+    add.Menu(0xADD512F8, Rustle(3000, 0.15f) + After(0.1f, Melody("C5 E5 G5", 0.08f))); // a broadcast
     add.Menu("Play_ItemInvFull", Melody("F4 E4", 0.1f, Pluck, 0.3f));
     add.Menu("Play_Objective", Echoed(Melody("A4 D5", 0.15f)));
 
