@@ -3,10 +3,12 @@
 #include "Game/tests/MenuSceneTest.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/MissionMgr.h"
+#include "Player/InventoryMgr.h"
 #include "Player/PlayerMgr.h"
 #include "SampleData/Content/Locations.h"
 
 #include <cmath>
+#include <cstring>
 
 namespace
 {
@@ -80,15 +82,17 @@ TEST_F(SampleGameScene, TheCastleCanBePlayedToItsEnd)
 
     ASSERT_TRUE(WalkTo(0, 24));
     TakePicture("castle 2 storeroom");
-    ASSERT_TRUE(WalkTo(-4.8f, 25));
+    CastAt({ 1, 1.35f, 32.6f });
+    EXPECT_TRUE(WasHeard("Play_Break"));
+    ASSERT_TRUE(WalkTo(-4.8f, 25.8f));
     Press(VK_SPACE);
     Run(1);
     TakePicture("castle 3 chest");
     Press(VK_SPACE);
+    EXPECT_EQ(InventoryMgr::GetItemCount(InventoryMgr::GetItemTypeByName("Hoofnote"), "Hoofnote_1", Hero().m_pInventory), 1);
     ASSERT_TRUE(WalkTo(0, 25));
     CastAt({ -2.2f, 1.25f, 31.6f });
     EXPECT_TRUE(WasHeard("Play_Explosion"));
-    EXPECT_TRUE(WasHeard("Play_Break"));
     TakePicture("castle 4 blast");
 
     ASSERT_TRUE(WalkTo(0, 39.2f));
@@ -127,8 +131,40 @@ TEST_F(SampleGameScene, TheCastleCanBePlayedToItsEnd)
     TakePicture("castle 8 gate");
     Run(3);
 
-    ASSERT_TRUE(WalkTo(0, 90));
+    ASSERT_TRUE(WalkTo(0, 87));
     TakePicture("castle 9 yard");
     WalkTo(0, 115);
-    EXPECT_TRUE(RunUntil([] { return GetTopScreen() == "FE_QUIT_UPSELL_SCN"; }, 20));
+    EXPECT_TRUE(RunUntil([] { return GetTopScreen() == "END:FE_QUIT_UPSELL_SCN"; }, 20));
+}
+
+TEST_F(SampleGameScene, TheDuelsCourtyardCanBeCrossed)
+{
+    Enter();
+    MissionMgr::RequestMission(StoryLocations[1].m_pName, StoryLocations[1].m_pMission, true);
+    ASSERT_TRUE(RunUntil([] { return Exists("WayOut"); }));
+    Run(2);
+    TakePicture("courtyard");
+    ASSERT_TRUE(WalkTo(0, 10));
+    EXPECT_TRUE(WasHeard("COURTYARD_QUIET"));
+    WalkTo(0, 20);
+    EXPECT_TRUE(RunUntil([] { return GetTopScreen() == "END:FE_QUIT_UPSELL_SCN"; }, 20));
+}
+
+TEST_F(SampleGameScene, TwentyLoadsEndWithTheSamePicture)
+{
+    const auto change = [](int index)
+    {
+        const StoryLocation& next = StoryLocations[index];
+        MissionMgr::RequestMission(next.m_pName, next.m_pMission, true);
+        EXPECT_TRUE(RunUntil([&] { return strcmp(LevelMgr::GetLocationName(), next.m_pName) == 0; }));
+        Run(1);
+    };
+    Enter();
+    change(1);
+    change(0);
+    const ScreenPicture first = TakePicture("castle at first");
+    for (int load = 1; load <= 20; ++load)
+        change(load % 2);
+    // The flames differ, and what they light.
+    EXPECT_LT(TakePicture("castle at last").GetDifference(first, 40), 0.01f);
 }

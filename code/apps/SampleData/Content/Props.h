@@ -36,3 +36,10 @@ LevelData::Node& AddBrazier(PackWriter& pack, LevelData& level, const std::strin
 inline constexpr float TurretHeight = 2.1f;
 LevelData::Node& AddTurret(PackWriter& pack, LevelData& level, const std::string& name, const Vec3& position,
                            const std::string& target, const char* spell = "Dolorix");
+
+// Both hold the item that the record of that name describes. A chest opens towards -z.
+LevelData::Node& AddChest(PackWriter& pack, LevelData& level, const std::string& name, const char* item,
+                          const Vec3& position, float degrees = 0);
+// It floats above its position, and is taken by whoever comes near.
+LevelData::Node& AddPickup(PackWriter& pack, LevelData& level, const std::string& name, const char* item,
+                           const Vec3& position);

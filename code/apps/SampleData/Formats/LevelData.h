@@ -56,6 +56,7 @@ public:
     // A node; an empty name gives it none.
     Node& Add(const std::string& name);
     const std::list<Node>& GetNodes() const { return m_nodes; }
+    std::list<Node>& GetNodes() { return m_nodes; }
 
     void Write(DataBlock& out) const;
 

@@ -23,7 +23,7 @@ constexpr RoomPlan Moat = { "moat", 60, 84, 14, 6.5f, false, nullptr };
 constexpr RoomPlan Yard = { "yard", 84, 116, 32, 6.5f, false, "cobbles", true, false };
 constexpr RoomPlan Rooms[] = { Gatehouse, Storeroom, Gallery, Moat, Yard };
 
-// Between these two the moat has no ground.
+// Between these two the moat is deep.
 constexpr float NearBank = 8;
 constexpr float FarBank = 12.5f;
 
@@ -34,6 +34,8 @@ constexpr char Night[] = "g_keyLightDir float3 -0.5 0.8 0.3 "
                          "g_IBLColour float4 0.95 1 1.3 1 "
                          "g_ClearColor float4 0.02 0.03 0.08 1 "
                          "g_envScale float 0.3 "
+"HDR_min_tonemap_scalar float 0.6 "
+"HDR_max_tonemap_scalar float 0.8 "
                          "CAMERA_ZFar float 450 "
                          "BLOOM_enable bool 1 "
                          "ClothFlap_enable int 1 ";
@@ -58,6 +60,7 @@ private:
     void TeachDashing();
     void LockGate();
     void PeopleYard();
+    void AssignCells();
     void JoinRooms();
 
     void AddLanterns(Masonry& stone, const RoomPlan& room, std::initializer_list<float> depths);
@@ -146,6 +149,7 @@ void Castle::BuildMoat()
     for (const float side : { -1.0f, 1.0f })
         stone.Block(room.At(side * (room.m_width - RoomPlan::WallThickness) / 2, (NearBank + FarBank) / 2, -Depth),
                     { RoomPlan::WallThickness, Depth, FarBank - NearBank });
+    stone.Block(room.At(0, (NearBank + FarBank) / 2, -Depth - 0.5f), { room.m_width, 0.5f, FarBank - NearBank });
     stone.Water(room.At(0, (NearBank + FarBank) / 2, -0.8f), room.m_width, FarBank - NearBank);
     stone.Write(m_pack, m_level, "Moat");
     AddSoundEmitter(m_level, "MoatSound", "Play_Water", room.At(0, (NearBank + FarBank) / 2), 12);
@@ -291,6 +295,18 @@ void Castle::PeopleYard()
     AddGoal(m_level, "Keep", { room.At(0, 30.5f), { 3.6f, 3, 2 } });
 }
 
+// Terrain and doors are seen only in the cell that they name.
+void Castle::AssignCells()
+{
+    for (LevelData::Node& node : m_level.GetNodes())
+    {
+        const float z = node.GetVector("Position").z;
+        for (const RoomPlan& room : Rooms)
+            if (z > room.m_near && z <= room.m_far && node.GetText("Cell").empty())
+                node.Set("Cell", room.m_pName);
+    }
+}
+
 void Castle::JoinRooms()
 {
     PortalData portals;
@@ -325,6 +341,7 @@ void Castle::Write()
     TeachDashing();
     LockGate();
     PeopleYard();
+    AssignCells();
     JoinRooms();
     m_level.Write(m_pack.Add(RESTYPE_CREATIONDATA, "world/castle"));
     AddMission(m_pack, StoryLocations[0].m_pMission, Start);

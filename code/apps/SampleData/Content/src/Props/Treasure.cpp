@@ -65,9 +65,11 @@ void WriteChest(PackWriter& pack)
     joiner.Block(Joiner::Iron, { 0, ChestSize.y, -ChestSize.z / 2 }, { 0.14f, 0.2f, 0.05f });
     joiner.SetBone(skeleton.Find("Lid")).Write(Chest);
 
+    // The hero must see the point half a metre above its foot to open it.
+    constexpr Vec3 Body = { ChestSize.x, 0.45f, ChestSize.z };
     CompoundData("COL_Wood")
         .AddGroup("box|Root|")
-        .AddBox({ 0, ChestSize.y / 2, 0 }, ChestSize)
+        .AddBox({ 0, Body.y / 2, 0 }, Body)
         .Write(pack, Chest + "_col");
     WriteLidTree(pack, skeleton);
 }
