@@ -1,3 +1,6 @@
+#include "GameUtils/GameUtils.h"
+#include "RenderMgr/RenderMgr.h"
+#include "RenderMgr/RenderSettings.h"
 #include "Spells/tests/SpellSceneTest.h"
 #include "tests/support/Recording.h"
 
@@ -13,6 +16,7 @@ TEST_F(SpellLookScene, EachSpellOfTheHeroIsSeenAndHeard)
 {
     m_yard.Wall({ 0, 0, 7 }, { 30, 6, 0.5f });
     EnterYard();
+    RenderMgr::GetSettings().m_hdr.m_enabled = false; // pictures are compared
     Run(3.1f); // effects fade in after a load
     const Fighter& caster = Fighter::Spawn({ 6, 0, 1 }, TargetCategory::Good);
     const Vec3 target = { -2, 1.5f, 6.75f };
@@ -29,21 +33,19 @@ TEST_F(SpellLookScene, EachSpellOfTheHeroIsSeenAndHeard)
             return Get(spell).GetShots().front();
         };
         EXPECT_GT(Listen(0.04f).GetPeak(), 0) << name;
-        ASSERT_TRUE(RunUntil([&] { return getShot().m_position.x < 0.5f; }));
-        EXPECT_GT(TakePicture("spell-" + name).GetDifference(calm, 40), 0.0005f) << name;
-
+        EXPECT_TRUE(IsGameEffectPlaying(getShot().m_effect)) << name;
         ASSERT_TRUE(RunUntil([&] { return getShot().m_spent; }));
         SpellsMgr::CancelSpell(&spell);
         EXPECT_GT(Listen(Get(spell).m_pDescriptor->m_blastRadius > 0 ? 0.3f : 0.1f).GetPeak(), 0.005f)
             << name;
-        EXPECT_GT(TakePicture("spell-" + name + "-impact").GetDifference(calm, 40), 0.0005f) << name;
+        EXPECT_GT(TakePicture("spell-" + name).GetDifference(calm, 40), 0.0005f) << name;
         EXPECT_TRUE(RunUntil([] { return CountSpellEffects() == 0; }, 4)) << name;
     }
 
     Select(SPELL_DISARMIS);
     Hold(MouseButton::Left);
     Run(0.8f);
-    TakePicture("spell-charge");
+    EXPECT_GT(TakePicture("spell-charge").GetDifference(calm, 40), 0.0005f);
     Hold(VK_LSHIFT);
     Run(1);
     EXPECT_TRUE(Listen(0.3f).Has(329.6f)); // the shield's hum

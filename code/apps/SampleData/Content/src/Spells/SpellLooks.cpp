@@ -19,24 +19,13 @@ void AddTintedLight(EffectData& effect, float intensity, float range)
     effect.AddLight(0xFFFFFF, intensity, range).m_keys[0].m_tintWeight = 1;
 }
 
-void AddFlash(EffectData& effect, float size, float life)
+// Returns its halo.
+Layer& AddFlash(EffectData& effect, float size, float life)
 {
-    effect.AddLayer("fx_glow")
-        .Burst(1)
-        .Life(life)
-        .Size(size * 0.45f)
-        .Fade(0, 0)
-        .Soft(0.02f)
-        .At({ 0, 0, -0.15f });
-    effect.AddLayer("fx_glow")
-        .Burst(1)
-        .Life(life)
-        .Size(size)
-        .Fade(0, 0)
-        .Soft(0.02f)
-        .At({ 0, 0, -0.15f })
-        .Tinted()
-        .Bright(1);
+    const auto addGlow = [&]() -> Layer&
+    { return effect.AddLayer("fx_glow").Burst(1).Life(life).Fade(0, 0).Soft(0.02f).At({ 0, 0, -0.3f }); };
+    addGlow().Size(size * 0.45f);
+    return addGlow().Size(size).Tinted().Bright(1);
 }
 
 Layer& AddMotes(EffectData& effect, float size)
@@ -77,7 +66,7 @@ EffectData MakeCharge()
 EffectData MakeSplash()
 {
     EffectData splash;
-    AddFlash(splash, 1.3f, 0.25f);
+    AddFlash(splash, 1.8f, 0.25f).Light(PFX_LIGHT_OF_PARTICLE, 0xFFD0B0, 1.2f, 1.5f);
     AddMotes(splash, 0.04f).InWorld().Burst(30).Life(0.3f, 0.6f).Velocity({ 0, 0.5f, -2 }, { 3, 3, 1.5f }).Drag(3).Gravity(0.4f);
     return splash;
 }
@@ -111,6 +100,21 @@ EffectData MakeFireball()
     AddSmoke(fireball, 0x70404040).Rate(45).Life(0.4f, 0.5f).Size(0.35f).Grow(1.2f).Fade(0.4f, 0.5f).Scatter(0.3f);
     fireball.AddLight(0xFFA050, 2.2f, 5);
     return fireball;
+}
+
+// It wells out of the surface, as far as its blast is felt most.
+EffectData MakeFireburst()
+{
+    EffectData burst;
+    AddSparks(burst).Burst(60).Life(0.5f, 1).Velocity({ 0, 0, -5 }, { 7, 7, 4 }).Drag(1).Gravity(0.7f);
+    AddFire(burst).Colour(0x70FFFFFF).Burst(30).Life(0.5f, 0.8f).Size(1, 1.4f).Grow(1.6f).At({ 0, 0, -0.4f })
+        .Velocity({ 0, 0, -4 }, { 6, 6, 3 }).Drag(4);
+    burst.AddLayer("fx_glow").Burst(1).Life(0.5f).Size(5).At({ 0, 0, -1 }).Colour(0xC0FFC070).Fade(0, 0).Soft(1)
+        .Light(PFX_LIGHT_OF_PARTICLE, 0xFFC080, 2.5f, 1.3f);
+    AddSmoke(burst, 0xC0585450).Burst(12).Life(1.3f, 1.8f).Size(1).Grow(1).Fade(0.3f, 0.4f)
+        .Velocity({ 0, 0, -2 }, { 3, 3, 1 }).Drag(1.8f).With(PFX_LAYER_LOW_RESOLUTION);
+    burst.AddLayer("fx_ripple", ParticleLook::Warp).Burst(1).Life(0.45f).Size(0.5f).Grow(14).At({ 0, 0, -1 }).Fade(0, 0.3f);
+    return burst;
 }
 
 // Many fly at once: it is small, and has no light.
@@ -243,6 +247,7 @@ void AddSpellLooks(PackWriter& pack)
     };
     addImpact(MakeSplash(), "spell_splash", 0.4f);
     addImpact(MakeShock(), "spell_shock", 0.6f);
+    addImpact(MakeFireburst(), "spell_fireburst", 1.3f);
     addImpact(MakePop(), "spell_pop", 0.1f);
     addImpact(MakeBubble(), "spell_bubble", 1.5f);
     addImpact(MakeRubble(), "spell_rubble", 0.6f);

@@ -63,7 +63,7 @@ const Spell Spells[] = {
       { { "Disarmis_Aldren", { { "ChargeTime", 1 }, { "ChargeBonus", 2 } } }, { "Disarmis_Grimcloak" } } },
 
     { "Ignivex", 0xFFFF8020, { "spell_wand" }, { "spell_fireball", "Play_Ignivex" },
-      { "blast", "Play_Ignivex_Hit" },
+      { "spell_fireburst", "Play_Ignivex_Hit" },
       { { "Speed", 40 }, { "Acceleration", 50 }, { "Range", 80 }, { "Damage", 60 }, { "Impulse", 30 },
         { "KnockDown", 1 }, { "BlastRadius", 3 }, { "CoreRadius", 1 }, { "BlastDamage", 60 },
         { "MaxShots", 1 },
@@ -112,7 +112,7 @@ const Spell Spells[] = {
       { { "Reseravo_Velmira" } } },
 
     { "VolatileFlask", 0xFFFF7020, { "spell_wand" }, { "spell_flask", "Play_Potion" },
-      { "blast", "Play_VolatileFlask_Hit" }, Flask,
+      { "spell_fireburst", "Play_VolatileFlask_Hit" }, Flask,
       { { "VolatileFlask_Grimcloak" }, { "VolatileFlask_Gloomshard" }, { "VolatileFlask_Kestrin" },
         { "VolatileFlask_CourtyardMortar" }, { "VolatileFlask_Aldren" } } },
     { "Pixletbane", 0xFF40E0D0, { "spell_wand" }, { "spell_flask", "Play_Potion" },
