@@ -2,6 +2,7 @@
 #include "MissionMgr/MissionMgr.h"
 #include "SampleData/Content/Locations.h"
 #include "Spells/tests/SpellSceneTest.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
 #include "tests/scene/Machine.h"
 
 #include <xinput.h>
@@ -13,6 +14,7 @@ class SpellCastingScene : public SpellSceneTest
 protected:
     static SpellCastControl& Control() { return Hero().m_castControl; }
     static SpellType Selected() { return Hero().m_loadout.m_current.m_type; }
+    static bool IsShown(const char* screen) { return CeFrontEndMgr::IsScreenActive(CeFrontEndMgr::FindScreen(screen)); }
 };
 }
 
@@ -28,6 +30,7 @@ TEST_F(SpellCastingScene, KeysWheelAndPadSelectOnlyWhatHeKnows)
     loadout.AddSpell(SPELL_SAXIFEX, "Saxifex_Aldren");
     Press('4');
     EXPECT_EQ(Selected(), SPELL_IGNIVEX);
+    EXPECT_TRUE(IsShown("ScreenSpellSelect"));
 
     for (const auto& [notches, type] :
          { std::pair(-1, SPELL_SAXIFEX), std::pair(-1, SPELL_TORPEX), std::pair(1, SPELL_SAXIFEX) })
@@ -39,6 +42,7 @@ TEST_F(SpellCastingScene, KeysWheelAndPadSelectOnlyWhatHeKnows)
 
     Machine::ConnectPad(true);
     Run(3);
+    EXPECT_FALSE(IsShown("ScreenSpellSelect"));
     const std::pair<int, SpellType> presses[] = {
         { XINPUT_GAMEPAD_X, SPELL_TORPEX },          { XINPUT_GAMEPAD_X, SPELL_SAXIFEX },
         { XINPUT_GAMEPAD_B, SPELL_SAXIFEX },         // he has neither
