@@ -423,6 +423,7 @@ void StateVideoPlayback(StatePhase phase)
     else if (phase == STATE_UPDATE)
     {
         VideoPlayer::Update(false);
+        MissionMgr::ShowPendingIntroScreen();
         if (VideoPlayer::IsPlaying() || VideoPlayer::IsWaitingForAudio())
             MissionMgr::UpdateSkipMovie();
         else

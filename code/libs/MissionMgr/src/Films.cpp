@@ -92,6 +92,7 @@ bool MissionMgr::PlayIntroMovie(const char* name)
 
 void MissionMgr::EndIntroMovie()
 {
+    ForgetIntroScreen();
     if (std::exchange(s_streamingHeld, false))
         TextureStreamer::SetEnabled(true);
 }
@@ -103,9 +104,9 @@ void ForgetIntroScreen()
 
 void MissionMgr::ShowPendingIntroScreen()
 {
-    if (!s_introScreenPending || VideoPlayer::IsPlaying())
+    if (!s_introScreenPending || !VideoPlayer::TakeInterruption())
         return;
-    ForgetIntroScreen();
     ShowIntroScreen();
+    CeFrontEndMgr::ResetClock();
     CeFrontEndMgr::DrawScreens();
 }

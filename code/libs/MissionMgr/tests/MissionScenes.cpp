@@ -1,0 +1,147 @@
+#include "Game/GameSettings.h"
+#include "GameUtils/OnScreenText.h"
+#include "MissionMgr/Mission.h"
+#include "MissionSceneTest.h"
+#include "Player/PlayerFlitstride.h"
+#include "Region/EventRecord.h"
+#include "VideoPlayer/VideoPlayer.h"
+
+#include <set>
+
+namespace
+{
+// A chase with hints and an event of its own.
+struct TestScript : MissionRecord
+{
+    int m_events = 0;
+} s_script;
+
+constexpr const char* Hints[] = { "Run", "Hide", "Duck" };
+constexpr StateFunction States[] = { nullptr, nullptr, MissionCommon::StateFail };
+constexpr MissionEventEntry Events[] = { { "Alarm", [](const char*, CeScreen*) { ++s_script.m_events; } } };
+constexpr MissionScript Script = { .m_pEntityName = "TestScript", .m_states = States, .m_events = Events };
+
+void RegisterTestScript()
+{
+    s_script = {};
+    s_script.Register(
+        Script, { .m_pfnUpdate = MissionCommon::Update,
+                  .m_pfnQuery = [](void*, const EventRecord& query) { return query.m_action == "IsFCAMission"; },
+                  .m_pfnGetHintTexts = [](void*) { return std::span<const char* const>(Hints); } });
+}
+}
+
+class MissionScene : public MissionSceneTest
+{
+protected:
+    static void EnterWithoutScript()
+    {
+        Location yard;
+        yard.Floor(20, 20).Hero({});
+        yard.m_mission.Add("Data").Set("Type", "MissionData").SetItems("MissionName", { "Unknown" });
+        Enter(yard);
+    }
+};
+
+TEST_F(MissionScene, TheSecondChapterLeadsThroughItsFilmAndItsMissionToTheUpsellScreen)
+{
+    Location court;
+    court.Floor(20, 20).Hero({ 0, 0, -5 });
+    AddEventBox(court, "Exit", "MissionComplete", { 0, 0, 5 });
+    Provide(court, 1);
+    SetFrameTime(33);
+    for (int game = 1; game <= 2; ++game) // the second one's load begins the persistent data anew
+    {
+        FrontEnd::RequestStart(2, false);
+        ASSERT_TRUE(RunUntil(VideoPlayer::IsPlaying)) << game;
+        EXPECT_STREQ(MissionMgr::GetMissionAfterVideo(), StoryLocations[1].m_pMission);
+        ASSERT_TRUE(Reaches("M10C_STATE_DUEL", 30));
+        EXPECT_EQ(CountHeard("Play_CS11"), game);
+        EXPECT_STREQ(LevelMgr::GetLocationName(), StoryLocations[1].m_pName);
+        EXPECT_EQ(MissionMgr::GetCurrentChapter(), 2);
+        EXPECT_EQ(MissionMgr::GetFurthestChapter(), 2);
+        EXPECT_FALSE(MissionMgr::AdvanceFurthestProgress(NameHash(StoryLocations[0].m_pMission)));
+        EXPECT_FALSE(PlayerFlitstride::Enabled);
+
+        GoTo({ 0, 0, 5 });
+        ASSERT_TRUE(EndsOnTheUpsellScreen());
+        Run(1);
+        if (game == 1)
+            TakePicture("upsell");
+    }
+}
+
+TEST_F(MissionScene, TheFirstMissionRunsOnceAfterARetryAndEndsTheDemoToo)
+{
+    Enter();
+    FailAndRetry();
+    EXPECT_EQ(GetState(), "M10A_STATE_CORRIDOR_INTRO");
+    EXPECT_TRUE(PlayerFlitstride::Enabled);
+    EXPECT_TRUE(MissionMgr::TriggerMissionComplete());
+    EXPECT_FALSE(MissionMgr::TriggerMissionComplete()) << "no second script waits, and twice is no error";
+    EXPECT_TRUE(EndsOnTheUpsellScreen());
+    EXPECT_EQ(GetState(), "");
+}
+
+TEST_F(MissionScene, AFilmInAMissionReturnsToIt)
+{
+    Location yard;
+    yard.Floor(20, 20).Hero({});
+    yard.Add("Vision").Set("CutsceneName", "NoSuchFilm");
+    Enter(yard);
+    GameEventManager::Fire("VideoPlayer", "Vision");
+    ASSERT_TRUE(Reaches("PV_STATE_PLAY_CUTSCENE"));
+    ASSERT_TRUE(Reaches("M10A_STATE_CORRIDOR_INTRO", 30));
+    EXPECT_TRUE(MissionMgr::HasCheckpoint());
+}
+
+TEST_F(MissionScene, AScriptAnswersUntilItEnds)
+{
+    EnterWithoutScript();
+    EXPECT_FALSE(MissionMgr::ShowDeathHint());
+    RegisterTestScript();
+    EXPECT_FATAL(MissionMgr::TriggerMissionComplete(),
+                 "TriggerMissionComplete:: No mission found with valid m_pfnTriggerMissionComplete function!\n");
+    for (const bool isThere : { true, false })
+    {
+        EXPECT_EQ(MissionMgr::IsFCAMission(), isThere);
+        GameEventManager::Fire("Alarm", nullptr);
+        EXPECT_EQ(s_script.m_events, 1);
+        GameDB::TerminateMissions();
+    }
+}
+
+TEST_F(MissionScene, AnObjectiveKeepsItsPlaceAndHoldsAFailureBack)
+{
+    EnterWithoutScript();
+    RegisterTestScript();
+    EXPECT_TRUE(MissionMgr::SetObjectiveText("First", -1));
+    EXPECT_FALSE(MissionMgr::ShowObjectiveText("Second", 1));
+    EXPECT_TRUE(MissionMgr::SetObjectiveText("Third", 2));
+    s_script.m_states.SetState(MISSION_ENTRY);
+    Run(1.9f);
+    EXPECT_EQ(GetText("Objective", "ScreenMess_Rewards_SCN"), "Third");
+    EXPECT_EQ(Game::GetState(), GAME_PLAYING);
+    Run(0.2f);
+    EXPECT_EQ(Game::GetState(), GAME_MISSION_FAILED);
+}
+
+TEST_F(MissionScene, DeathHintsAreTheMissionsOwnAndThenAlternate)
+{
+    EnterWithoutScript();
+    RegisterTestScript();
+    const std::set<std::string> own(std::begin(Hints), std::end(Hints));
+    std::set<std::string> seen;
+    for (int death = 0; death < 9; ++death)
+    {
+        ASSERT_TRUE(MissionMgr::ShowDeathHint());
+        const std::string hint = GetText("Objective", "ScreenMess_DeathTip_SCN");
+        EXPECT_EQ(own.contains(hint), death < 3 || death % 2 == 0) << death << hint;
+        seen.insert(hint);
+        if (death == 2)
+        {
+            EXPECT_EQ(seen, own);
+        }
+    }
+    EXPECT_EQ(seen.size(), 6u);
+}
