@@ -77,7 +77,7 @@ struct SaveBytes
     }
 };
 
-constexpr Vec3 Start = { 0, 0, -8 };
+constexpr Vec3 Entrance = { 0, 0, -8 };
 constexpr Vec3 Respawn = { 6, 0, 6 };
 }
 
@@ -95,28 +95,34 @@ protected:
     static void PlayToTheCheckpoint()
     {
         Location yard;
-        yard.Floor(30, 30).Hero(Start);
+        yard.Floor(30, 30).Hero(Entrance);
         for (const auto& [name, x] : { std::pair("Bell", 0.0f), { "Gong", -6.0f } })
-            AddEventBox(yard, name, "PlaySound", { x, 0, -4 })
+            AddRegion(yard.m_level, name, "Region_GameEvent", { x, 0, -4 })
                 .Set("TriggerOnce", "true")
-                .SetItems("SoundEvent", { std::string("Play_") + name });
-        AddBox(yard, "Gate", "Region_Checkpoint", {})
-            .Set("StartEnabled", 1)
+                .Set("GameEvent", name);
+        AddRegion(yard.m_level, "Gate", "Region_Checkpoint", {})
             .Set("PlayerSpawnLocation", "Respawn")
             .SetItems("Companion", { "Friend" })
             .SetItems("Location", { "FriendsPlace" })
             .SetText("AudioResetEvent", "Reset_Yard");
-        AddBox(yard, "Tower", "Region_Checkpoint", { -6, 0, 0 }).Set("StartEnabled", 1);
+        AddRegion(yard.m_level, "Tower", "Region_Checkpoint", { -6, 0, 0 });
         yard.Add("Respawn").SetPlace(Respawn, 0);
         yard.Add("FriendsPlace").SetPlace({ 9, 0, 9 }, 0);
         yard.Add("Dusk").Set("Type", "RenderInfoTriggered");
         AddBystander(yard.m_pack, yard.m_level, "Friend", {}, { 9, 0, -9 });
         Enter(yard);
+        ListenToTheBell();
         RenderMgrComms::SetCurentRenderInfo(GameDB::GetNameId("Dusk"), 0);
         GoTo({ 0, 0, -4 });
         GoTo({});
         ASSERT_TRUE(OnScreenText::IsShown(OnScreenText::CHECKPOINT));
         AwaitTheFile();
+    }
+
+    static void ListenToTheBell()
+    {
+        s_rings = 0;
+        GameEventManager::Register("Bell", [](const char*, CeScreen*) { ++s_rings; });
     }
 
     static void AwaitTheFile()
@@ -135,12 +141,14 @@ protected:
     }
 
     static float GetDistanceTo(const Vec3& point) { return Distance(Hero().GetPosition(), point); }
+
+    static inline int s_rings;
 };
 
 TEST_F(CheckpointScene, OutlastsTheProgram)
 {
     PlayToTheCheckpoint();
-    EXPECT_EQ(CountHeard("Play_Bell"), 1);
+    EXPECT_EQ(s_rings, 1);
     End();
     SaveBytes save = SaveBytes::Read();
     auto values = save.Decode(save.FindChunk(StoryLocations[0].m_pMission));
@@ -157,8 +165,9 @@ TEST_F(CheckpointScene, OutlastsTheProgram)
     EXPECT_LT(Distance(Find<NPC>("Friend")->GetPosition(), { 9, 0, 9 }), 0.1f);
     EXPECT_EQ(RenderMgrComms::GetCurrentRenderInfo(), GameDB::GetNameId("Dusk"));
     EXPECT_TRUE(WasHeard("Reset_Yard"));
+    ListenToTheBell();
     GoTo({ 0, 0, -4 });
-    EXPECT_EQ(CountHeard("Play_Bell"), 1);
+    EXPECT_EQ(s_rings, 0);
 }
 
 TEST_F(CheckpointScene, ARetryGoesBackToTheLastOneAndARestartForgetsThem)
@@ -177,7 +186,7 @@ TEST_F(CheckpointScene, ARetryGoesBackToTheLastOneAndARestartForgetsThem)
 
     GameEventManager::Fire("PauseMenu", "RestartMission");
     Step(3);
-    EXPECT_LT(GetDistanceTo(Start), 0.1f);
+    EXPECT_LT(GetDistanceTo(Entrance), 0.1f);
     EXPECT_TRUE(Exists("Bell") && Exists("Gong") && !MissionMgr::HasCheckpoint());
 }
 

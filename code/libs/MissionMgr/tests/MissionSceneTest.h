@@ -6,6 +6,7 @@
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerMgr.h"
 #include "SampleData/Content/Locations.h"
+#include "SampleData/Content/Regions.h"
 
 // Scenes of the missions. Each begins in the main menu, without a save.
 class MissionSceneTest : public MenuSceneTest
@@ -16,23 +17,6 @@ protected:
     {
         Hero().m_worldMatrix.SetTranslation(position);
         Step(3);
-    }
-
-    // A box of two units that the hero sets off.
-    static LevelData::Node& AddBox(Location& location, const std::string& name, const char* type,
-                                   const Vec3& position)
-    {
-        return location.Entity(name, type, position)
-            .Set("Type", "Box")
-            .Set("Size", Vec3{ 2, 4, 2 })
-            .Set("TriggeredBy", "Aldren");
-    }
-    static LevelData::Node& AddEventBox(Location& location, const std::string& name, const char* action,
-                                        const Vec3& position)
-    {
-        return AddBox(location, name, "EventRegion", position)
-            .Set("StartActive", true)
-            .SetItems("Event", { action });
     }
 
     static std::string GetState() // of the mission

@@ -47,7 +47,7 @@ TEST_F(MissionScene, TheSecondChapterLeadsThroughItsFilmAndItsMissionToTheUpsell
 {
     Location court;
     court.Floor(20, 20).Hero({ 0, 0, -5 });
-    AddEventBox(court, "Exit", "MissionComplete", { 0, 0, 5 });
+    AddEvent(AddEventRegion(court.m_level, "Exit", { 0, 0, 5 }), "ON_ENTER", "MissionComplete");
     Provide(court, 1);
     SetFrameTime(33);
     for (int game = 1; game <= 2; ++game) // the second one's load begins the persistent data anew
