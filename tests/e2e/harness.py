@@ -15,7 +15,6 @@ import shutil
 import subprocess
 import sys
 import time
-import zlib
 from pathlib import Path
 
 ROOT = Path(__file__).resolve().parent.parent.parent
@@ -233,47 +232,6 @@ class Session:
 
     def xdotool(self, *arguments):
         subprocess.run(["xdotool", *map(str, arguments)], env=self.env, check=True)
-
-    def _menu_area(self):
-        """The grey values of the part of the display where the game writes its text menus."""
-        return subprocess.run(["import", "-window", "root", "-crop", "360x150+64+64", "-depth", "8", "gray:-"],
-                              env=self.env, capture_output=True).stdout
-
-    def white_text(self):
-        """What the game's debug font writes in white, as a number that other text changes; None without any."""
-        white = self._menu_area().translate(bytes(255) + b"\1")
-        return zlib.crc32(white) if any(white) else None
-
-    def wait_for_scene(self, timeout=TIMEOUT):
-        """Until the game shows more than text on black, and is used to the light: nothing is white then."""
-        end = time.monotonic() + timeout
-        while self._menu_area().count(0) > 10000 or self.white_text():
-            if time.monotonic() > end:
-                raise TimeoutError("there is no scene")
-            time.sleep(0.3)
-
-    def wait_for_text(self, other_than=None, timeout=TIMEOUT):
-        """The first white_text that stands still and is another one than this; None when the time is over."""
-        end = time.monotonic() + timeout
-        last = None
-        while time.monotonic() < end:
-            found = self.white_text()
-            if found == last and found != other_than:
-                return found
-            last = found
-            time.sleep(0.2)
-        return None
-
-    def press(self, key):
-        """Holds a key until the game's text changes, however slow its frames are; returns the new text."""
-        before = self.white_text()
-        for _ in range(10):
-            self.xdotool("keydown", key)
-            after = self.wait_for_text(before, 4)
-            self.xdotool("keyup", key)
-            if after != before:
-                return after
-        raise TimeoutError(f"{key} changes nothing")
 
     def picture(self, name):
         """Writes the display to NAME.png in the test's folder."""

@@ -4,12 +4,14 @@ import sys
 import zlib
 
 from harness import Session
+from menus import Menus
 from speakers import Speakers
 
 MENU_AMBIENCE, PAUSE_AMBIENCE, MENU_MUSIC, ENGLISH, GERMAN, LEFT, FAR, CURSOR = 200, 300, 440, 600, 700, 900, 1000, 1200
 MUSIC_VOLUME = 32  # its place in the settings
 
 with Session(sys.argv[1], "sound", screen="640x480x24") as session, Speakers(session) as speakers:
+    menus = Menus(session)
     data = session.folder / "data"
     data.mkdir()
     for program, *arguments in (("SampleData.exe", "."), ("ToneData.exe",)):
@@ -42,12 +44,16 @@ with Session(sys.argv[1], "sound", screen="640x480x24") as session, Speakers(ses
 
     game = session.start("Thornmere.exe", cwd=data, env=speakers.env)
     session.check(speakers.wait_for([MENU_MUSIC, MENU_AMBIENCE], [CURSOR]), "the menu has its music and ambience")
-    levels = press_until("Return", [LEFT, GERMAN], [MENU_MUSIC, MENU_AMBIENCE, ENGLISH, FAR])
+    menus.pass_title()
+    menus.begin_new_game()
+    levels = speakers.wait_for([LEFT, GERMAN], [MENU_MUSIC, MENU_AMBIENCE, ENGLISH, FAR])
     session.check(levels, "the location has its own sounds, in German, but for the emitter that is out of reach")
     session.check(levels and levels[LEFT][0] > 3 * levels[LEFT][1], "the emitter to the left is louder on the left")
     session.check(press_until("Escape", [PAUSE_AMBIENCE], [LEFT, GERMAN]), "the pause menu silences the world")
-    session.press("Down")
-    session.press("Return")  # other speakers, so that there is a save
+    menus.wait_for_page()
+    menus.press("Down", "Down", "Down", "Down", "Return")
+    menus.change_speakers()  # so that there is a save
+    menus.press("Escape", "Escape")
     session.check(press_until("Escape", [LEFT, GERMAN], [PAUSE_AMBIENCE]), "the world goes on after it")
     close(game, "the game ends well")
     session.check(speakers.wait_for([], [LEFT, GERMAN]), "and is silent")
@@ -55,6 +61,7 @@ with Session(sys.argv[1], "sound", screen="640x480x24") as session, Speakers(ses
     turn_music_off()
     game = session.start("Thornmere.exe", cwd=data, env=speakers.env)
     session.check(speakers.wait_for([MENU_AMBIENCE], [MENU_MUSIC]), "a music volume of 0 takes only the music away")
-    session.check(press_until("Down", [CURSOR]), "a key adds the cursor's tone")
+    menus.pass_title()
+    session.check(speakers.wait_for([], [CURSOR]) and press_until("Down", [CURSOR]), "a key adds the cursor's tone")
     speakers.unplug()
     close(game, "the game ends well when its speakers are gone")

@@ -26,3 +26,21 @@ WRAP(const char*, GetMissionState, "_ZN10MissionMgr19GetMissionStateNameEv")
 {
     return g_pretend.m_missionState ? *g_pretend.m_missionState : RealGetMissionState();
 }
+
+WRAP(int, GetDisplayModeCount, "_ZN3Gfx19GetDisplayModeCountEv")
+{
+    return g_pretend.m_displayModes ? static_cast<int>(g_pretend.m_displayModes->size()) : RealGetDisplayModeCount();
+}
+
+WRAP(const GfxDisplayMode&, GetDisplayMode, "_ZN3Gfx14GetDisplayModeEi", int index)
+{
+    return g_pretend.m_displayModes ? g_pretend.m_displayModes->at(index) : RealGetDisplayMode(index);
+}
+
+WRAP(void, RequestDisplayMode, "_ZN3Gfx18RequestDisplayModeEi", int index)
+{
+    if (g_pretend.m_displayModes)
+        g_pretend.m_requestedMode = index;
+    else
+        RealRequestDisplayMode(index);
+}

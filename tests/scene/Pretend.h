@@ -1,8 +1,10 @@
 #pragma once
 
 #include "Base/Math.h"
+#include "gfx/Gfx.h"
 
 #include <optional>
+#include <vector>
 
 // Answers that a test gives in the game's place, where setting up what would give them is beside its point.
 // What is left empty, the game answers itself. Each test begins with all of them empty.
@@ -17,6 +19,9 @@ struct Pretence
     std::optional<Listener> m_listener; // wherever the camera is; from the next frame on
     std::optional<int> m_engagedNpcs;
     std::optional<const char*> m_missionState;
+
+    std::optional<std::vector<GfxDisplayMode>> m_displayModes; // a request for one of them is only noted
+    int m_requestedMode = -1;
 };
 extern Pretence g_pretend;
 

@@ -1,15 +1,11 @@
 #include "Game/GameSettings.h"
-#include "Game/RunApplication.h"
-#include "Game/SystemMessageBox.h"
-#include "GameAudio/Subtitles.h"
-#include "GameSys/EngConfigMgr.h"
-#include "GameUtils/OnScreenText.h"
-#include "LevelMgr/LevelMgr.h"
+#include "Game/FrontEnd.h"
 #include "MenuSceneTest.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerMgr.h"
 
 #include <random>
+#include <set>
 
 namespace
 {
@@ -18,6 +14,11 @@ struct Way
     std::vector<const char*> m_choices; // each leads one screen further
     const char* m_pScreen;
 };
+
+bool IsGold(int red, int green, int blue)
+{
+    return red > 245 && green > 205 && green < 225 && blue < 150;
+}
 
 class MenuScene : public MenuSceneTest
 {
@@ -43,7 +44,7 @@ protected:
             Run(strcmp(way.m_pScreen, "Credits_SCN") == 0 ? 6 : 0.5f);
             std::string name = way.m_pScreen;
             std::ranges::replace(name, ':', '_');
-            TakePicture("menu " + name);
+            EXPECT_GT(TakePicture("menu " + name).GetShare(IsGold), 0.0002f) << "its heading";
         }
         for (std::size_t step = 0; step < way.m_choices.size() && GetTopScreen() != home; ++step)
             Back();
@@ -134,4 +135,64 @@ TEST_F(MenuScene, EveryPageIsReachedAndLeftWithTheMouse)
 TEST_F(MenuScene, EveryPageIsReachedAndLeftWithAPad)
 {
     VisitAllPages(Device::Pad);
+}
+
+TEST_F(MenuScene, ThePointerAndTheTextsFollowTheDeviceInUse)
+{
+    m_device = Device::Pad;
+    Machine::ConnectPad(true);
+    Down();
+    EXPECT_FALSE(IsShown("FE_POINTER_SCN"));
+    EXPECT_STREQ(BmpFontMgr::GetText(NameHash("KEYS_BACK")), L"B: back");
+    PointAt(0.7f, 0.7f);
+    Step(2);
+    EXPECT_TRUE(IsShown("FE_POINTER_SCN"));
+    EXPECT_STREQ(BmpFontMgr::GetText(NameHash("KEYS_BACK")), L"Esc or right click: back");
+}
+
+// Leaving each game runs its check for leaks.
+TEST_F(MenuScene, ThousandsOfRandomPressesNeverStrandThePlayer)
+{
+    constexpr int Keys[] = { VK_UP, VK_DOWN, VK_DOWN, VK_DOWN, VK_LEFT, VK_RIGHT, VK_RETURN, VK_RETURN, VK_SPACE, VK_ESCAPE, VK_ESCAPE };
+    const auto isPlaying = [] { return !IsInMainMenu() && Game::GetState() == GAME_PLAYING && GetTopScreen().empty(); };
+    // All but the end of the program.
+    GameEventManager::Register("StartMenu",
+                               [](const char* name, CeScreen* screen)
+                               {
+                                   if (name != std::string("Quit"))
+                                       FrontEnd::OnStartMenuEvent(name, screen);
+                               });
+    g_gameSettings.MarkPickupFound("FEMO_chal1");
+    std::minstd_rand random;
+    std::set<std::string> seen;
+    for (int round = 0; round < 24; ++round)
+    {
+        for (int press = 0; press < 150; ++press)
+        {
+            if (isPlaying())
+                Press(VK_ESCAPE);
+            else if (random() % 5 != 0)
+                Press(Keys[random() % std::size(Keys)]);
+            else
+            {
+                PointAt(0.25f + random() % 50 / 100.0f, 0.15f + random() % 75 / 100.0f);
+                Click(random() % 4 ? MouseButton::Left : MouseButton::Right);
+            }
+            Step(random() % 8);
+            seen.insert(GetTopScreen());
+        }
+
+        // Escape alone leads to the main menu or into the game.
+        const auto isHome = [&] { return GetTopScreen() == "FE_MM_SCN" || isPlaying(); };
+        for (int press = 0; press < 30 && !RunUntil(isHome, 0.3f); ++press)
+            Press(VK_ESCAPE);
+        ASSERT_TRUE(isHome()) << "round " << round << " on " << GetTopScreen() << " in state " << Game::GetState();
+        if (round % 2)
+        {
+            Run(0.5f); // a start may be under way
+            Leave();
+            Settle();
+        }
+    }
+    EXPECT_GT(seen.size(), 20u);
 }

@@ -113,11 +113,11 @@ void Page::Stars(ObjectWriter parent, ScreenPoint place, const std::string& vari
 }
 
 // With the glow and the two thorns that mark the focus.
-ButtonWriter Page::AddButton(const std::string& name)
+ButtonWriter Page::AddButton(const std::string& name, std::uint32_t glow)
 {
     ButtonWriter button = Button(name, { m_place.x, TakeRoom(m_rowHeight) }, { m_width, m_rowHeight });
     ObjectWriter marks = button.Group().Colour(ScreenColour(Moonlight, 0));
-    marks.Sprite({}, { m_width + Margin, m_rowHeight - 0.04f }, Band).Colour(ScreenColour(Ember, 150));
+    marks.Sprite({}, { m_width + Margin, m_rowHeight - 0.04f }, Band).Colour(ScreenColour(Ember, glow));
     for (const float side : { -1.0f, 1.0f })
         Turned(marks.Sprite({ side * (m_width / 2 + 0.05f), 0 }, { 0.26f, 0.26f }, Thorn), 90 + side * 90)
             .Colour(ScreenColour(Gold));
@@ -128,7 +128,7 @@ ButtonWriter Page::AddButton(const std::string& name)
 
 ButtonWriter Page::AddRow(const std::string& name)
 {
-    ButtonWriter row = AddButton(name);
+    ButtonWriter row = AddButton(name, 150);
     if (!m_first)
         m_first = m_last = row;
     // The link downwards first: a first row that is disabled hands its focus along that.
@@ -246,7 +246,7 @@ void Page::List(ListKind kind, const std::string& event, const std::string& data
     std::vector<ButtonWriter> rows;
     for (int number = 1; number <= RowCount; ++number)
     {
-        ButtonWriter row = rows.emplace_back(AddButton(Numbered("Row ", number)));
+        ButtonWriter row = rows.emplace_back(AddButton(Numbered("Row ", number), 70));
         row.Text({}, "", Font(NORMAL))
             .From(Numbered("Item", number, "Name"))
             .Fit(m_width - Margin)

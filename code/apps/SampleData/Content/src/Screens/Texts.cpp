@@ -131,7 +131,7 @@ const Texts SpellTexts = {
     { "FE_BTN_LAY_APP_ICON", L"[PC_KEY4]", L"RB" },
     { "Flitstride_id", L"Flitstride" },
     { "FE_BTN_CTRL_LAY_SDT", L"Vanish, and appear a few steps on." },
-    { "LOCKED_SPELL_ID", L"Not yet learnt" },
+    { "LOCKED_SPELL_ID", L"– – –" },
 };
 
 // While a location loads, and after a defeat.

@@ -1,0 +1,159 @@
+#include "Game/GameSettings.h"
+#include "GameSys/EngConfigMgr.h"
+#include "MenuSceneTest.h"
+#include "tests/scene/Pretend.h"
+
+#include <d3d9.h>
+
+namespace
+{
+class OptionScene : public MenuSceneTest
+{
+protected:
+    static int ReadConfig(const char* key)
+    {
+        int value = -1;
+        EngConfigMgr::GetInt(&value, key);
+        return value;
+    }
+
+    void LeaveOptionsAndRestart()
+    {
+        Back();
+        Back();
+        StartAgain();
+    }
+};
+}
+
+TEST_F(OptionScene, EachOptionChangesWhatItSaysAndSurvivesARestart)
+{
+    const GameSettings& settings = g_gameSettings;
+    const struct
+    {
+        const char* page;
+        const char* row;
+        std::function<float()> read;
+        float afterLeft;
+    } options[] = {
+        { "Game", "Look speed", [&] { return settings.m_lookSensitivity; }, 0.4f },
+        { "Game", "Invert looking", [&] { return float(settings.m_invertLook); }, 1 },
+        { "Game", "Help with aiming", [&] { return float(settings.m_aimAssistLevel); }, 2 },
+        { "Game", "Subtitles", [&] { return float(settings.m_subtitles); }, 1 },
+        { "Game", "Brightness", [&] { return settings.m_brightness; }, 0.4f },
+        { "Sound", "Music", [&] { return settings.m_musicVolume; }, 0.9f },
+        { "Sound", "Speech", [&] { return settings.m_speechVolume; }, 0.9f },
+        { "Sound", "Effects", [&] { return settings.m_effectsVolume; }, 0.9f },
+        { "Sound", "Speakers", [&] { return float(settings.m_speakerMode); }, 0 },
+    };
+    Choose("Options");
+    for (const auto& option : options)
+    {
+        Choose(option.page);
+        Focus(option.row);
+        EXPECT_NE(option.read(), option.afterLeft) << option.row;
+        Left();
+        EXPECT_FLOAT_EQ(option.read(), option.afterLeft) << option.row;
+        Back();
+    }
+    EXPECT_TRUE(IsShown("AutosaveAnimationScreen"));
+    Run(4);
+    EXPECT_FALSE(IsShown("AutosaveAnimationScreen"));
+
+    StartAgain();
+    for (const auto& option : options)
+        EXPECT_FLOAT_EQ(option.read(), option.afterLeft) << option.row;
+    ChooseInTurn({ "Options", "Sound", "Reset volumes" });
+    EXPECT_EQ(GetText("SpeakerMode"), "Television");
+    EXPECT_EQ(settings.m_speechVolume, 1);
+}
+
+TEST_F(OptionScene, AKeyIsReboundAndTextsShowIt)
+{
+    constexpr int ActionForward = 1;
+    ChooseInTurn({ "Options", "Change keys", "Forward" });
+    EXPECT_EQ(GetText("nKey3"), "> <");
+    Back(); // ends the wait, not the page
+    EXPECT_EQ(GetText("nKey3"), "W");
+
+    Accept();
+    Press('I');
+    Choose("Shield");
+    Click(MouseButton::Middle);
+    EXPECT_EQ(GetText("nKey3"), "I");
+    EXPECT_EQ(GetText("nKey7"), "Middle mouse button");
+    LeaveOptionsAndRestart();
+
+    EXPECT_EQ(BmpFontMgr::ExpandTokens(BmpFontMgr::GetText(NameHash("HELP_WALK"))), L"I  A  S  D");
+    Enter();
+    Hold('I');
+    Step(2);
+    EXPECT_EQ(Input::GetActionAxis(ActionForward), 1);
+    Release('I');
+
+    Pause();
+    ChooseInTurn({ "Options", "Change keys", "Reset keys" });
+    EXPECT_EQ(GetText("nKey3"), "W");
+    // A wait for a key ends with its game.
+    Choose("Forward");
+    Leave();
+    Press('K');
+    EXPECT_STREQ(Input::GetMenuRowName(2), "W");
+}
+
+TEST_F(OptionScene, TheQualityGoesRoundAndIsKept)
+{
+    ChooseInTurn({ "Options", "Graphics" });
+    for (const char* expected : { "Medium", "Low", "High", "Medium" })
+    {
+        Left();
+        EXPECT_EQ(GetText("Quality"), expected);
+    }
+    LeaveOptionsAndRestart();
+    EXPECT_EQ(ReadConfig("quality"), 1);
+    ChooseInTurn({ "Options", "Graphics", "Quality" });
+    EXPECT_EQ(GetText("Quality"), "High");
+}
+
+TEST_F(OptionScene, ADisplayModeStaysOnlyWhenItIsConfirmed)
+{
+    g_pretend.m_displayModes = { { 1280, 720, 60, D3DFMT_X8R8G8B8 }, { 1024, 768, 60, D3DFMT_X8R8G8B8 }, { 640, 480, 60, D3DFMT_R5G6B5 } };
+    const auto tryLastMode = [&]
+    {
+        Choose("Graphics");
+        EXPECT_EQ(GetText("Resolution"), "1280x720x32");
+        Choose("Resolution");
+        EXPECT_EQ(GetText("Resolution"), "640x480x16");
+        Back();
+        EXPECT_EQ(GetTopScreen(), "FE_ReturnToPC15Sec");
+        EXPECT_EQ(g_pretend.m_requestedMode, 2);
+    };
+    ChooseInTurn({ "Options", "Graphics" });
+    Back();
+    EXPECT_EQ(g_pretend.m_requestedMode, -1);
+
+    tryLastMode();
+    Run(5);
+    TakePicture("menu display mode");
+    Run(9);
+    EXPECT_EQ(g_pretend.m_requestedMode, 2);
+    Run(1);
+    EXPECT_EQ(g_pretend.m_requestedMode, 0);
+    EXPECT_EQ(GetTopScreen(), "FE_OPTIONS");
+
+    tryLastMode();
+    Accept(); // blindly
+    EXPECT_EQ(g_pretend.m_requestedMode, 0);
+    EXPECT_EQ(ReadConfig("resolutionIdx"), 0);
+
+    tryLastMode();
+    Choose("Keep it");
+    Run(20);
+    EXPECT_EQ(g_pretend.m_requestedMode, 2);
+    EXPECT_EQ(ReadConfig("resolutionIdx"), 2);
+    EngConfigMgr::SetInt("resolutionIdx", 0);
+    EngConfigMgr::Write();
+
+    g_pretend.m_displayModes->clear();
+    ChooseInTurn({ "Graphics", "Resolution" }); // without any there is nothing to divide by
+}

@@ -1,0 +1,97 @@
+"""Works the sample game's menus from outside, by what the display shows."""
+import re
+import subprocess
+import time
+import zlib
+
+from harness import TIMEOUT
+
+# Red, green and blue of what is gold, as headings and the thorns beside the focus are, and of the focused label.
+MARKS = re.compile(rb"[\xfa-\xff](?:[\xd2-\xde][\x82-\x91]|[\xf0-\xfa][\xd6-\xe1])")
+LEAST_MARKS = 40  # fewer are a flame's
+
+MAIN_MENU = ["Continue", "New game", "The duel", "Chapters", "Challenges", "Options", "Extras", "Quit"]
+
+
+class Menus:
+    def __init__(self, session):
+        self.session = session
+
+    def _read_display(self):
+        """Without its edges, where the signs of saving and loading turn."""
+        return subprocess.run(["import", "-window", "root", "-gravity", "center", "-crop", "70%x100%+0+0",
+                               "-depth", "8", "rgb:-"], env=self.session.env, capture_output=True).stdout
+
+    def look(self):
+        """The page and its focus, as a number that any other changes; None without a menu."""
+        places = [mark.start() for mark in MARKS.finditer(self._read_display()) if mark.start() % 3 == 0]
+        return zlib.crc32(repr(places).encode()) if len(places) >= LEAST_MARKS else None
+
+    def wait_for_page(self, other_than=None, timeout=TIMEOUT):
+        """The first look that stands still and is another one than this; None when the time is over."""
+        end = time.monotonic() + timeout
+        last = None
+        while time.monotonic() < end:
+            found = self.look()
+            if found and found == last and found != other_than:
+                return found
+            last = found
+            time.sleep(0.2)
+        return None
+
+    def wait_for_scene(self):
+        """Until the night of the menus and of the loading screen has given way to warmer colours."""
+        def is_warm():
+            pixels = self._read_display()
+            reds, blues = pixels[0::303], pixels[2::303]
+            return sum(red > max(blue, 24) for red, blue in zip(reds, blues)) > len(reds) / 4
+        self.session.wait_until(is_warm, "there is no scene")
+
+    def _hold(self, key, until):
+        """However slow the game's frames are; and again when it came too early."""
+        for _ in range(10):
+            self.session.xdotool("keydown", key)
+            result = until()
+            self.session.xdotool("keyup", key)
+            if result:
+                return result
+        raise TimeoutError(f"{key} changes nothing")
+
+    def press(self, *keys):
+        """Each leads to another page or focus; returns the last."""
+        for key in keys:
+            before = self.look()
+            after = self._hold(key, lambda: self.wait_for_page(before, 6))
+        return after
+
+    def leave(self, key="Return"):
+        """Presses a key that takes the page away."""
+        before = self.look()
+
+        def is_gone():
+            end = time.monotonic() + 6
+            while self.look() == before and time.monotonic() < end:
+                time.sleep(0.1)
+            return self.look() != before
+        self._hold(key, is_gone)
+
+    def point_at(self, entry):
+        """Of the main menu, on a display of 1280x720."""
+        for x in (370, 380):
+            self.session.xdotool("mousemove", x, 274 + 48 * MAIN_MENU.index(entry))
+            time.sleep(0.5)
+        return self.wait_for_page()
+
+    def pass_title(self):
+        """From the first page to the main menu."""
+        self.wait_for_page()
+        return self.press("Return", "Return")
+
+    def begin_new_game(self):
+        """While there is no saved one."""
+        self.press("Return", "Return")
+        self.leave()
+
+    def change_speakers(self):
+        """From the overview of the options; their page stays open."""
+        self.press("Down", "Return", "Up", "Up", "Right")
