@@ -4,11 +4,11 @@ import time
 import zlib
 
 from harness import Session
-from menus import Menus
+from menus import SCREEN, Menus
 
 SPEAKER_MODE = 48  # its place in the settings
 
-with Session(sys.argv[1], "game") as session:
+with Session(sys.argv[1], "game", screen=SCREEN) as session:
     menus = Menus(session)
     data = session.folder / "data"
     data.mkdir()

@@ -8,7 +8,8 @@ from harness import TIMEOUT
 
 # Red, green and blue of what is gold, as headings and the thorns beside the focus are, and of the focused label.
 MARKS = re.compile(rb"[\xfa-\xff](?:[\xd2-\xde][\x82-\x91]|[\xf0-\xfa][\xd6-\xe1])")
-LEAST_MARKS = 40  # fewer are a flame's
+SCREEN = "640x480x24"  # small, for quick frames
+LEAST_MARKS = 10  # fewer are a flame's
 
 MAIN_MENU = ["Continue", "New game", "The duel", "Chapters", "Challenges", "Options", "Extras", "Quit"]
 
@@ -76,9 +77,9 @@ class Menus:
         self._hold(key, is_gone)
 
     def point_at(self, entry):
-        """Of the main menu, on a display of 1280x720."""
-        for x in (370, 380):
-            self.session.xdotool("mousemove", x, 274 + 48 * MAIN_MENU.index(entry))
+        """Of the main menu."""
+        for x in (185, 190):
+            self.session.xdotool("mousemove", x, 197 + 24 * MAIN_MENU.index(entry))
             time.sleep(0.5)
         return self.wait_for_page()
 

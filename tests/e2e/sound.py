@@ -4,13 +4,13 @@ import sys
 import zlib
 
 from harness import Session
-from menus import Menus
+from menus import SCREEN, Menus
 from speakers import Speakers
 
 MENU_AMBIENCE, PAUSE_AMBIENCE, MENU_MUSIC, ENGLISH, GERMAN, LEFT, FAR, CURSOR = 200, 300, 440, 600, 700, 900, 1000, 1200
 MUSIC_VOLUME = 32  # its place in the settings
 
-with Session(sys.argv[1], "sound", screen="640x480x24") as session, Speakers(session) as speakers:
+with Session(sys.argv[1], "sound", screen=SCREEN) as session, Speakers(session) as speakers:
     menus = Menus(session)
     data = session.folder / "data"
     data.mkdir()

@@ -284,7 +284,10 @@ void StatePauseMenu(StatePhase phase)
     {
         if (g_game.m_lastCheckpointRequested)
         {
-            g_missionRequests.m_loadSave = true;
+            if (SaveMgr::HasSave())
+                g_missionRequests.m_loadSave = true;
+            else // none was reached yet
+                MissionMgr::RequestMission(nullptr, LevelMgr::GetMissionName(), true);
             Game::SetState(GAME_PLAYING);
         }
         if (std::exchange(g_game.m_finishRequested, false))

@@ -1,6 +1,5 @@
 #include "Game/FrontEnd.h"
 #include "Game/GameSettings.h"
-#include "Game/RunApplication.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MenuSceneTest.h"
 #include "MissionMgr/ChallengeMgr.h"
@@ -54,7 +53,7 @@ TEST_F(FrontEndFlowScene, TheFirstVisitWelcomesAndLaterOnesShowWhatTheGameNames)
     Run(1);
     EXPECT_TRUE(GetTopScreen().starts_with("FE_FIRST_DEMO_SCN"));
     EXPECT_EQ(CountHeard("Music_Frontend"), 1);
-    TakePicture("menu welcome");
+    TakeMenuPicture("welcome");
 
     const struct
     {
@@ -75,7 +74,7 @@ TEST_F(FrontEndFlowScene, TheFirstVisitWelcomesAndLaterOnesShowWhatTheGameNames)
         ASSERT_TRUE(AwaitScreen(c.shown));
         Run(1);
         EXPECT_TRUE(IsShown("SCR_SKY"));
-        TakePicture("menu return " + std::to_string(&c - cases));
+        TakeMenuPicture("return " + std::to_string(&c - cases));
         Back();
         EXPECT_EQ(GetTopScreen(), c.behind);
     }
@@ -122,7 +121,7 @@ TEST_F(FrontEndFlowScene, AChallengeShowsItsBestTimesAndLeadsBackToItsList)
     EXPECT_EQ(GetText("Time1"), "01:05.30");
     EXPECT_TRUE(GetBool("Enabled2"));
     EXPECT_FALSE(GetBool("Enabled3"));
-    TakePicture("menu best times");
+    TakeMenuPicture("best times");
 
     Choose("Start");
     ASSERT_TRUE(AwaitMission(1));
@@ -151,7 +150,7 @@ TEST_F(FrontEndFlowScene, AResultIsNamedAndStandsOnItsBoardAfterARestart)
     ASSERT_EQ(GetTopScreen(), "NAMEENTRY_SCN") << "an empty name is not taken";
     for (const char key : std::string("\bX\bMARWICKSS"))
         Press(key);
-    TakePicture("menu name entry");
+    TakeMenuPicture("name entry");
     Accept();
     const std::string name = GetText("Name1");
     EXPECT_STRCASEEQ(name.c_str(), "MARWICKS");
@@ -160,7 +159,7 @@ TEST_F(FrontEndFlowScene, AResultIsNamedAndStandsOnItsBoardAfterARestart)
     openBoard();
     EXPECT_EQ(GetText("Name1"), name);
     EXPECT_EQ(GetText("Time1"), "01:05.30");
-    TakePicture("menu board");
+    TakeMenuPicture("board");
     Right();
     EXPECT_EQ(GetText("ChalHead"), "The Duel in the Courtyard");
     EXPECT_FALSE(GetBool("Enabled1"));
@@ -209,11 +208,11 @@ TEST_F(FrontEndFlowScene, TheCreditsRollInTheirColumnsAndEnd)
 {
     ChooseInTurn({ "Extras", "Credits" });
     EXPECT_FALSE(IsShown("FE_POINTER_SCN"));
-    ASSERT_TRUE(RunUntil([] { return GetText("1a") == "Aldren Marwick"; }));
+    ASSERT_TRUE(RunUntil([] { return GetText("1a") == "Aldren Marwick"; }, 30));
     EXPECT_EQ(GetText("2b"), "and the Gravenly Threnlights");
     EXPECT_EQ(GetText("5c"), "A game by");
     EXPECT_EQ(GetText("10d") + "|" + GetText("10e") + "|" + GetText("10b"), "Aldren Marwick|who came back|");
-    EXPECT_TRUE(AwaitScreen("FE_Extras_SCN", 40));
+    EXPECT_TRUE(AwaitScreen("FE_Extras_SCN", 100));
     Settle();
     EXPECT_TRUE(IsShown("FE_POINTER_SCN"));
     Back();

@@ -2,6 +2,7 @@
 
 #include "Game/Game.h"
 #include "GameSys/Input.h"
+#include "LevelMgr/SaveMgr.h"
 #include "ceFrontEnd/BmpFontMgr.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 #include "ceFrontEnd/CeScreen.h"
@@ -9,6 +10,7 @@
 #include "tests/scene/Machine.h"
 #include "tests/scene/SceneTest.h"
 
+#include <algorithm>
 #include <xinput.h>
 
 enum class Device
@@ -18,16 +20,25 @@ enum class Device
     Pad,
 };
 
-// Works the sample game's menus as a player does. Each test begins in the main menu of a first start.
+// Works the sample game's menus as a player does. Each test begins in the main menu, without a saved game.
 class MenuSceneTest : public SceneTest
 {
 protected:
     void SetUp() override
     {
         SceneTest::SetUp();
-        End();
-        ForgetSave();
-        StartAgain();
+        SetFrameTime(50);
+        if (SaveMgr::HasSave())
+        {
+            End();
+            ForgetSave();
+            Start();
+        }
+        Step();
+        Game::StopGameSide();
+        Input::SetLastDevice(InputDevice::KeyboardAndMouse);
+        CeFrontEndMgr::DisplayScreen(Screen("FE_MM_SCN"), 0);
+        Settle();
     }
 
     void StartAgain()
@@ -80,6 +91,13 @@ protected:
     }
 
     static void Settle() { Run(0.3f); }
+    // Once the page below has faded, which it does by frames.
+    static ScreenPicture TakeMenuPicture(std::string name)
+    {
+        Step(25);
+        std::ranges::replace(name, ':', '_');
+        return TakePicture("menu " + name);
+    }
     void Push(int key, WORD padButton) const
     {
         if (m_device == Device::Pad)

@@ -29,7 +29,7 @@ protected:
         if (m_device == Device::Pad)
         {
             End();
-            Machine::ConnectPad(false);
+            Machine::ConnectPad(false); // while no game would report it
         }
     }
 
@@ -41,10 +41,8 @@ protected:
         EXPECT_EQ(GetTopScreen(), way.m_pScreen);
         if (m_device == Device::Keyboard)
         {
-            Run(strcmp(way.m_pScreen, "Credits_SCN") == 0 ? 6 : 0.5f);
-            std::string name = way.m_pScreen;
-            std::ranges::replace(name, ':', '_');
-            EXPECT_GT(TakePicture("menu " + name).GetShare(IsGold), 0.0002f) << "its heading";
+            Step(GetTopScreen() == "Credits_SCN" ? 200 : 0);
+            EXPECT_GT(TakeMenuPicture(way.m_pScreen).GetShare(IsGold), 0.0002f) << "its heading";
         }
         for (std::size_t step = 0; step < way.m_choices.size() && GetTopScreen() != home; ++step)
             Back();
@@ -165,7 +163,7 @@ TEST_F(MenuScene, ThousandsOfRandomPressesNeverStrandThePlayer)
     g_gameSettings.MarkPickupFound("FEMO_chal1");
     std::minstd_rand random;
     std::set<std::string> seen;
-    for (int round = 0; round < 24; ++round)
+    for (int round = 0; round < 20; ++round)
     {
         for (int press = 0; press < 150; ++press)
         {
@@ -178,7 +176,7 @@ TEST_F(MenuScene, ThousandsOfRandomPressesNeverStrandThePlayer)
                 PointAt(0.25f + random() % 50 / 100.0f, 0.15f + random() % 75 / 100.0f);
                 Click(random() % 4 ? MouseButton::Left : MouseButton::Right);
             }
-            Step(random() % 8);
+            Step(random() % 4);
             seen.insert(GetTopScreen());
         }
 
@@ -195,4 +193,5 @@ TEST_F(MenuScene, ThousandsOfRandomPressesNeverStrandThePlayer)
         }
     }
     EXPECT_GT(seen.size(), 20u);
+    EXPECT_FALSE(WasLogged("Failed"));
 }

@@ -56,9 +56,6 @@ TEST_F(OptionScene, EachOptionChangesWhatItSaysAndSurvivesARestart)
         EXPECT_FLOAT_EQ(option.read(), option.afterLeft) << option.row;
         Back();
     }
-    EXPECT_TRUE(IsShown("AutosaveAnimationScreen"));
-    Run(4);
-    EXPECT_FALSE(IsShown("AutosaveAnimationScreen"));
 
     StartAgain();
     for (const auto& option : options)
@@ -103,12 +100,16 @@ TEST_F(OptionScene, AKeyIsReboundAndTextsShowIt)
 
 TEST_F(OptionScene, TheQualityGoesRoundAndIsKept)
 {
+    Run(4); // the sign of an earlier save goes
     ChooseInTurn({ "Options", "Graphics" });
     for (const char* expected : { "Medium", "Low", "High", "Medium" })
     {
         Left();
         EXPECT_EQ(GetText("Quality"), expected);
     }
+    EXPECT_TRUE(IsShown("AutosaveAnimationScreen"));
+    Run(3); // from the first of them on
+    EXPECT_FALSE(IsShown("AutosaveAnimationScreen"));
     LeaveOptionsAndRestart();
     EXPECT_EQ(ReadConfig("quality"), 1);
     ChooseInTurn({ "Options", "Graphics", "Quality" });
@@ -134,10 +135,10 @@ TEST_F(OptionScene, ADisplayModeStaysOnlyWhenItIsConfirmed)
 
     tryLastMode();
     Run(5);
-    TakePicture("menu display mode");
-    Run(9);
+    TakeMenuPicture("display mode");
+    Run(8);
     EXPECT_EQ(g_pretend.m_requestedMode, 2);
-    Run(1);
+    Run(0.6f);
     EXPECT_EQ(g_pretend.m_requestedMode, 0);
     EXPECT_EQ(GetTopScreen(), "FE_OPTIONS");
 

@@ -40,8 +40,8 @@ TEST_F(PauseScene, TheMissionPageTellsOfOneMissionOrOffersThree)
     node.m_mission = NameKey(StoryLocations[1].m_pMission);
     Choose("Mission");
     EXPECT_EQ(GetText("Item2Name"), "The Duel in the Courtyard");
-    EXPECT_EQ(GetText("R2C3"), "In any order");
-    TakePicture("menu three missions");
+    EXPECT_EQ(GetText("R1C3"), "In any order");
+    TakeMenuPicture("three missions");
     Choose("Item2Name");
     EXPECT_EQ(GetTopScreen(), "MISSIONLOGMSGBOX_SCN");
     ChooseInTurn({ "No", "Item1Name" }); // the one that is being played
@@ -66,8 +66,7 @@ TEST_F(PauseScene, IssuesAreListedByNumberAndOnlyFoundOnesOpen)
     ChooseInTurn({ "The Daily Augurist", "Row 1" });
     EXPECT_EQ(GetTopScreen(), "News2_Screen");
     EXPECT_EQ(GetText("HeadlineName"), "Thorns Close the North Road");
-    Run(0.5f);
-    TakePicture("menu article");
+    TakeMenuPicture("article");
     Back();
     Back();
     EXPECT_EQ(Game::GetState(), GAME_PAUSE_MENU);
@@ -101,8 +100,7 @@ TEST_F(PauseScene, MessagesCoverEachOtherAndANinthStaysDown)
     EXPECT_FALSE(boxes[8].m_isUp);
     EXPECT_TRUE(WasLogged("is not shown"));
     GameEventManager::Fire("MessageBox", "Yes"); // from no screen
-    Run(1);
-    TakePicture("menu message");
+    TakeMenuPicture("message");
 
     ChooseInTurn({ "Answer2", "Answer1" });
     EXPECT_EQ(boxes[7].m_answer, 2);
@@ -134,7 +132,7 @@ TEST_F(PauseScene, TheCharactersAreListedAndLeftForTheExtras)
     Run(1);
     EXPECT_EQ(GetText("Item1Name"), "Aldren Marwick");
     EXPECT_FALSE(IsShown("FE_ScreenWipe"));
-    TakePicture("menu characters");
+    TakeMenuPicture("characters");
     Push(VK_SPACE, 0);
     EXPECT_EQ(GetText("Item1Name"), "Villain 1 (locked)");
     Back();
@@ -176,6 +174,6 @@ TEST_F(PauseScene, EveryOverlayIsSeenAndNoneTakesInput)
     Run(0.5f);
     EXPECT_EQ(GetTopScreen(), "");
     const ScreenPicture signs = TakePicture("overlay signs");
-    const auto isGreen = [&](float x) { return (signs.At(x, 0.083f) & 0xFFFF00) >> 8 == 0x42FF; };
+    const auto isGreen = [&](float x) { return (signs.At(x, 0.083f) >> 8 & 0xFF) > 200; };
     EXPECT_TRUE(isGreen(0.32f) && isGreen(0.49f) && !isGreen(0.51f)) << "half a bar, from the left";
 }

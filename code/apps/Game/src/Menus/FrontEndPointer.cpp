@@ -34,9 +34,9 @@ bool IsWanted()
 {
     if (!s_isAllowed || Input::GetContext() != INPUT_CONTEXT_MENU)
         return false;
-    // Only by being asked does a mouse that moves become the device in use.
-    Input::GetActionAxis(AXIS_MOUSE_X);
-    Input::GetActionAxis(AXIS_MOUSE_Y);
+    // Elsewhere only its buttons make the mouse the device in use; here nobody would click without a pointer.
+    if (Input::GetActionAxis(AXIS_MOUSE_X) != 0 || Input::GetActionAxis(AXIS_MOUSE_Y) != 0)
+        Input::SetLastDevice(InputDevice::KeyboardAndMouse);
     return Input::GetLastDevice() == InputDevice::KeyboardAndMouse;
 }
 

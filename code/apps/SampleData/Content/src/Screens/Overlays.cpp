@@ -49,7 +49,7 @@ void AddMessages(FrontEndPackage& package)
     {
         ScreenWriter screen = MakeOverlay(package, name);
         screen.Sprite(place, { width + 1, 0.03f * static_cast<float>(size) }, Shade)
-            .Colour(ScreenColour(Ink, 130));
+            .Colour(ScreenColour(Ink, 175));
         AddCaption(screen, place, "Objective", size, colour, width);
     }
 }
@@ -58,6 +58,7 @@ void AddFilmTexts(FrontEndPackage& package)
 {
     ScreenWriter subtitles = MakeOverlay(package, "Screen_Subtitles", 0).StayVisible();
     subtitles.Sprite({ 0, -3 }, { 11, 0.9f }, Shade).ColourFrom("Colour", CE_VAR_FLOAT);
+    subtitles.Sprite({ 0, -3 }, { 11, 0.9f }, Shade).Colour(ScreenColour(Ink, 130));
     subtitles.Text({ 0.02f, -3.02f }, "", Font(NORMAL)).Colour(ScreenColour(0)).From("TextSH").Wrap(9.5f);
     subtitles.Text({ 0, -3 }, "", Font(NORMAL)).From("Text").Wrap(9.5f);
     subtitles.OnIntro().Fire("SubtitlesOn");
@@ -97,6 +98,7 @@ void AddHealthBar(FrontEndPackage& package, const char* name, ScreenPoint place,
     for (const float side : { -1.0f, 1.0f })
         Turned(frame.Sprite({ side * (width / 2 + 0.15f), 0 }, { 0.3f, 0.3f }, Thorn), 90 - side * 90)
             .Colour(ScreenColour(Gold));
+    screen.Sprite({ place.x, place.y + 0.27f }, { 2.4f, 0.4f }, Shade).Colour(ScreenColour(Ink, 150));
     AddCaption(screen, { place.x, place.y + 0.27f }, "Name", SMALL, Moonlight, width);
 }
 
@@ -136,7 +138,7 @@ void AddSpellSelection(FrontEndPackage& package, const char* name, ScreenPoint p
     for (const auto& [type, spell, text] : Spells)
     {
         const TextWriter label = list.Text({ 0, -Step * static_cast<float>(type) }, text, Font(SMALL));
-        screen.OnShow().Map(screen.Bool(std::string("Has") + spell), { 0, 1 }, label.Alpha(), { 70, 255 });
+        screen.OnShow().Map(screen.Bool(std::string("Has") + spell), { 0, 1 }, label.Alpha(), { 90, 255 });
     }
 }
 }
