@@ -14,7 +14,7 @@ sampler2D g_t_Cbuffer; // the scene's image, for those that distort it
 
 sampler2D t_colour;
 // Over which distance it fades into what is behind it; 1 when it adds light; how far it moves the image, or a
-// decal reaches off its surface.
+// decal reaches off its surface; 1 when it lies over the scene, whatever its distance.
 float4 t_particle = { 0.25, 0, 0.05, 0 };
 
 struct ParticleOut
@@ -93,7 +93,7 @@ float GetRoomBehind(ParticleIn input, float2 place)
 float GetSoftEdge(ParticleIn input)
 {
     float edge = saturate(GetRoomBehind(input, GetScreenPlace(input)) / max(t_particle.x, 0.0001));
-    return g_pfxDraw.y > 0 ? edge : 1;
+    return g_pfxDraw.y > t_particle.w ? edge : 1;
 }
 
 float4 GetPicture(ParticleIn input)
@@ -110,7 +110,7 @@ float4 FinishParticle(ParticleIn input, float4 picture, float edge)
 {
     float3 colour = picture.rgb * input.values.y * g_TonemapScalar;
     float3 fogged = AddFog(colour, input.world) - AddFog(0, input.world) * t_particle.y;
-    return float4(lerp(colour, fogged, g_pfxDraw.z), picture.a * edge);
+    return float4(lerp(colour, fogged, g_pfxDraw.z * (1 - t_particle.w)), picture.a * edge);
 }
 
 // Smoke and dust let much of the key light through.

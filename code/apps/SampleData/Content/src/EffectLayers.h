@@ -2,6 +2,11 @@
 
 #include "SampleData/Formats/EffectData.h"
 
+// From 0 at `from` to 1 at `to`, without a kink.
+float Ramp(float from, float to, float value);
+// A white texture, as dense as the function says for x and y from -1 to 1.
+void AddShape(PackWriter& pack, const char* name, int size, float (*density)(float x, float y));
+
 // Layers that many effects have. They stay behind in the world, and lack only their births and lives.
 EffectData::Layer& AddSmoke(EffectData& effect, std::uint32_t colour);
 EffectData::Layer& AddSparks(EffectData& effect);

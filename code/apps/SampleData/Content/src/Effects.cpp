@@ -16,13 +16,6 @@ namespace
 constexpr float Pi = std::numbers::pi_v<float>;
 constexpr Vec3 LyingFlat = { Pi / 2, 0, 0 };
 
-// From 0 at `from` to 1 at `to`, without a kink.
-float Ramp(float from, float to, float value)
-{
-    const float t = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
-    return t * t * (3 - 2 * t);
-}
-
 // Clouds from 0 to 1, which repeat after 2 in both directions.
 float Clouds(float x, float y, int seed)
 {
@@ -54,13 +47,6 @@ Picture Paint(int size, const std::function<std::uint32_t(float x, float y)>& pa
 {
     const auto toUnit = [size](int texel) { return (2 * texel + 1.0f) / size - 1; };
     return Picture(size, size, [&](int x, int y) { return paint(toUnit(x), toUnit(y)); });
-}
-
-// White, and as dense as the function says.
-void AddShape(PackWriter& pack, const char* name, int size, float (*density)(float x, float y))
-{
-    AddTexture(pack, name,
-               Paint(size, [=](float x, float y) { return ToByte(density(x, y)) << 24 | 0xFFFFFF; }));
 }
 
 // Four stages of a puff that comes apart.
@@ -230,6 +216,18 @@ EffectData MakeFlare()
     return flare;
 }
 // clang-format on
+}
+
+float Ramp(float from, float to, float value)
+{
+    const float t = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
+    return t * t * (3 - 2 * t);
+}
+
+void AddShape(PackWriter& pack, const char* name, int size, float (*density)(float x, float y))
+{
+    AddTexture(pack, name,
+               Paint(size, [=](float x, float y) { return ToByte(density(x, y)) << 24 | 0xFFFFFF; }));
 }
 
 EffectData::Layer& AddSmoke(EffectData& effect, std::uint32_t colour)

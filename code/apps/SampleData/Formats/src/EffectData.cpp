@@ -269,6 +269,13 @@ Layer& Layer::Soft(float distance)
     return *this;
 }
 
+Layer& Layer::OverScene()
+{
+    m_material.m_values["t_particle"][3] = 1;
+    m_material.m_states["r_depthTestEnable"] = 0;
+    return *this;
+}
+
 Layer& Layer::With(std::uint32_t layerFlags)
 {
     m_record.m_flags |= layerFlags;

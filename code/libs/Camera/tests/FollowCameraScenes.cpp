@@ -1,0 +1,310 @@
+#include "Camera/FollowCamera.h"
+#include "Camera/tests/CameraSceneTest.h"
+#include "Game/GameSettings.h"
+#include "Physics/PhysIntersect.h"
+#include "RenderMgr/RenderMgrModel.h"
+#include "SampleData/Content/Things.h"
+#include "SampleData/Formats/CollisionMeshData.h"
+#include "SampleData/Formats/MeshData.h"
+#include "SampleData/Formats/PortalData.h"
+#include "tests/scene/Machine.h"
+
+#include <cmath>
+#include <numbers>
+#include <random>
+
+namespace
+{
+constexpr float Pi = std::numbers::pi_v<float>;
+constexpr Vec3 Shoulder = { 0.6f, 1.5f, -3.4f }; // where the sample's camera stands
+
+class FollowCameraScene : public CameraSceneTest
+{
+protected:
+    static FollowCamera& Camera() { return *FollowCamera::Find(); }
+
+    static void TurnTo(float degrees, float pitch = 0)
+    {
+        Camera().m_offsetDirection = RotateAboutVertical({ 0, 0, -1 }, degrees * DegreesToRadians);
+        Camera().m_pitch = pitch * DegreesToRadians;
+        Run(0.5f);
+    }
+
+    static void MoveMouseFor(int frames, int x, int y)
+    {
+        for (int frame = 0; frame < frames; ++frame, Step())
+            MoveMouse(x, y);
+        Run(0.3f);
+    }
+
+    static void SetAimAssist(int level)
+    {
+        g_gameSettings.m_difficulty = 0;
+        g_gameSettings.m_aimAssistLevel = level;
+        g_gameSettings.UpdateAimAssistFlags();
+    }
+
+    // Whether a corner of the picture lies behind a surface, as seen from inside the hero.
+    static bool ShowsTheInsideOfAWall()
+    {
+        const RenderCamera& camera = RenderMgr::GetCamera();
+        const float x = std::tan(camera.m_fieldOfView / 2) * camera.m_near;
+        const float y = x / camera.m_aspect;
+        for (const Vec3& corner : { Vec3{ x, y, camera.m_near }, Vec3{ -x, y, camera.m_near },
+                                    Vec3{ x, -y, camera.m_near }, Vec3{ -x, -y, camera.m_near } })
+        {
+            const Vec3 start = Where() + WorldUp * 1.5f + View().TransformDirection(corner);
+            if (RayQueryResult hit;
+                PhysIntersect::RayTest(&hit, start, View().TransformPoint(corner) - start, CELL_ANY, PHYS_STATIC))
+                return true;
+        }
+        return false;
+    }
+};
+}
+
+TEST_F(FollowCameraScene, StandsBehindHisShoulderAndTurnsWithTheMouse)
+{
+    EnterYard();
+    EXPECT_TRUE(IsAt(Eye(), Shoulder));
+    EXPECT_TRUE(IsAt(Gaze(), { 0, 0, 1 }));
+    EXPECT_NEAR(FovDegrees(), 75, 0.01f);
+
+    MoveMouseFor(10, 30, 0);
+    EXPECT_GT(Gaze().x, 0.1f);
+    MoveMouseFor(150, 0, 100);
+    EXPECT_NEAR(Gaze().y, -std::sin(60 * DegreesToRadians), 0.001f);
+    g_gameSettings.m_invertLook = 1;
+    MoveMouseFor(20, 0, 100);
+    EXPECT_GT(Gaze().y, -0.8f);
+
+    // Headings are those of the way from him to the camera.
+    Hero().SetViewLimits(1.75f * Pi, 0.25f * Pi, true);
+    for (const int turn : { 100, -100 })
+    {
+        MoveMouseFor(100, turn, 0);
+        EXPECT_TRUE(IsAt(Flattened(Gaze()).Normalized(), { turn > 0 ? -0.707f : 0.707f, 0, -0.707f }));
+    }
+}
+
+TEST_F(FollowCameraScene, FramesWhatHeDoes)
+{
+    m_yard.Wall({ 20, 0, 1 }, { 6, 1.1f, 0.5f });
+    EnterYard();
+    Hold(MouseButton::Right);
+    Run(0.4f);
+    EXPECT_NEAR(FovDegrees(), 50, 0.01f);
+    Select(SPELL_SAXIFEX);
+    Run(0.4f);
+    EXPECT_NEAR(FovDegrees(), 30, 0.01f);
+    Release(MouseButton::Right);
+
+    Hold('W');
+    Hold(VK_SPACE);
+    Run(2);
+    EXPECT_NEAR(FovDegrees(), 85, 0.01f);
+    EXPECT_EQ(CameraMgr::GetReticule().m_state, RETICULE_HIDDEN);
+    Machine::ReleaseAllControls();
+    Run(1.5f);
+
+    PutAt({ 20, 0, 0 });
+    Press(VK_SPACE);
+    HoldFor('A', 0.2f);
+    Run(1.5f);
+    ASSERT_TRUE(Hero().IsInCoverType2());
+    EXPECT_TRUE(IsAt(Eye() - Where(), { -0.6f, 1.3f, -3.4f }, 0.03f));
+    EXPECT_EQ(CameraMgr::GetReticule().m_state, RETICULE_HIDDEN);
+    TakePicture("follow camera in cover");
+    Hold(MouseButton::Right);
+    Run(0.5f);
+    EXPECT_NEAR(Eye().y, 1.55f, 0.1f);
+    EXPECT_EQ(CameraMgr::GetReticule().m_state, RETICULE_SAXIFEX);
+    Release(MouseButton::Right);
+
+    PutAt({});
+    TurnTo(0);
+    Hero().RestartBlendTimers(6);
+    Run(1.2f);
+    EXPECT_TRUE(IsAt(Eye(), { 0.6f, 1.5f, -6 }));
+    Hero().m_health = 0;
+    Run(1.2f);
+    EXPECT_NEAR(FovDegrees(), 120, 0.01f);
+}
+
+TEST_F(FollowCameraScene, TurnsToWhatItIsToldToLookAt)
+{
+    EnterYard();
+    constexpr Vec3 Tower = { 20, 6, 10 };
+    for (int frame = 0; frame < 30; ++frame, Step())
+        CameraMgr::SetMissionFocus(Tower, 1);
+    EXPECT_TRUE(LooksAt(Tower));
+
+    Hero().m_poi = { true, { -15, 2, -10 }, 40 * DegreesToRadians };
+    Hold(VK_TAB);
+    Run(2.5f);
+    EXPECT_TRUE(LooksAt(Hero().m_poi.m_position));
+    EXPECT_NEAR(FovDegrees(), 40, 0.01f);
+    Release(VK_TAB);
+    Run(1.2f);
+    EXPECT_NEAR(FovDegrees(), 75, 0.01f);
+}
+
+TEST_F(FollowCameraScene, ComesCloserAtOnceForAWallAndReturnsSlowly)
+{
+    Location rooms;
+    AddTerrain(rooms.m_pack, rooms.m_level, "Near", "tiles", { 20, 0.5f, 10 }, { 0, -0.5f, 0 }, "near");
+    AddTerrain(rooms.m_pack, rooms.m_level, "Far", "tiles", { 20, 0.5f, 10 }, { 0, -0.5f, 10 }, "far");
+    AddTerrain(rooms.m_pack, rooms.m_level, "Wall", "bricks", { 20, 4, 1 }, { 0, 0, -2.5f }, "near");
+    PortalData().AddOpening("near", "far", { 0, 2, 5 }, { 20, 4, 0 }).Write(rooms.m_pack, "rooms");
+    Enter(rooms.Hero({}));
+    Step();
+    EXPECT_NEAR(Eye().z, -1.95f, 0.05f);
+    EXPECT_TRUE(SpPortalMgr::IsCellVisible(SpPortalMgr::FindCell("far")));
+    EXPECT_TRUE(CameraMgr::IsNearPlaneBlocked({ 1, 0, 0 }, 1.3f, { 0, 1, -1.95f }));
+    EXPECT_FALSE(CameraMgr::IsNearPlaneBlocked({ 1, 0, 0 }, 1.3f, { 0, 1, -1.8f }));
+
+    PutAt({ 0, 0, -1.6f });
+    EXPECT_GT(Eye().y, 1.8f); // over his head
+    TakePicture("follow camera at a wall");
+
+    PutAt({ 0, 0, 12 });
+    EXPECT_LT(Distance(Eye(), Where()), 3);
+    Run(4);
+    EXPECT_TRUE(IsAt(Eye() - Where(), Shoulder));
+    EXPECT_EQ(SpPortalMgr::GetObjectCell(CameraMgr::GetActiveCameraHandle()), SpPortalMgr::FindCell("far"));
+}
+
+TEST_F(FollowCameraScene, NeverShowsTheInsideOfAWall)
+{
+    m_yard.Wall({ 0, 0, 4 }, { 8, 4, 0.2f }).Wall({ 0, 0, -4 }, { 8, 4, 0.2f });
+    m_yard.Wall({ 4, 0, 0 }, { 0.2f, 4, 8 }).Wall({ -4, 0, 0 }, { 0.2f, 4, 8 });
+    m_yard.Wall({ 1.5f, 0, 1.5f }, { 0.5f, 4, 0.5f }).Wall({ -2, 2.2f, -2 }, { 4, 0.2f, 4 });
+    MeshSetData slant;
+    slant.AddMesh().AddBox({ 0, 2, 0 }, { 5, 4, 0.2f }, slant.AddMaterial({ .m_textures = { { "t_colour", "bricks" } } }));
+    slant.Write(m_yard.m_pack, "slant");
+    CollisionMeshData().AddMeshSet(slant).Write(m_yard.m_pack, "slant");
+    m_yard.Entity("Slant", "Terrain", { -2.5f, 0, 2.5f }, -45).SetText("RenderMesh", "slant").SetText("CollisionMesh", "slant");
+    EnterYard();
+    SetFrameTime(33);
+
+    std::mt19937 random(7);
+    for (int stretch = 0; stretch < 60; ++stretch)
+    {
+        Machine::ReleaseAllControls();
+        Hold("WASD"[random() % 4]);
+        Hold("WASD"[random() % 4]);
+        const int turn = random() % 3 ? static_cast<int>(random() % 161) - 80 : 0;
+        const int tilt = static_cast<int>(random() % 61) - 30;
+        for (int frame = 0; frame < 25; ++frame)
+        {
+            MoveMouse(turn, tilt);
+            Step();
+            ASSERT_FALSE(ShowsTheInsideOfAWall()) << stretch << ", " << frame;
+        }
+    }
+    Machine::ReleaseAllControls();
+    PutAt({ 3.54f, 0, -3.54f });
+    for (const int degrees : { -45, 0, 45 })
+    {
+        TurnTo(degrees);
+        Run(1);
+        EXPECT_FALSE(ShowsTheInsideOfAWall());
+        TakePicture("follow camera in a corner " + std::to_string(degrees));
+    }
+}
+
+TEST_F(FollowCameraScene, HidesWhomItIsInsideUntilAnotherCameraTakesOver)
+{
+    EnterYard();
+    Camera().SetDistanceOverride(0.01f);
+    Run(0.5f);
+    Fighter& fighter = Fighter::Spawn(Eye() - WorldUp * Fighter::HeadHeight, TargetCategory::Good);
+    fighter.CreateModel("Aldren");
+    Step();
+    EXPECT_FALSE(fighter.m_pModel->m_updateEnabled);
+    CameraMgr::ActivateByType(CAMERA_CUT_SCENE);
+    EXPECT_TRUE(fighter.m_pModel->m_updateEnabled);
+    CameraMgr::DeactivateByType(CAMERA_CUT_SCENE);
+    fighter.Remove();
+    Step();
+}
+
+TEST_F(FollowCameraScene, TheReticuleTellsWhatIsAimedAt)
+{
+    m_yard.Wall({ 0, 0, 20 }, { 20, 6, 1 });
+    EnterYard();
+    const Reticule& reticule = CameraMgr::GetReticule();
+    EXPECT_TRUE(IsAt(*CameraMgr::GetActiveCameraAimPoint(), { 0.6f, 1.5f, 19.5f }));
+    EXPECT_EQ(reticule.m_state, RETICULE_TORPEX);
+    const ScreenPicture shown = TakePicture("reticule");
+    g_cameraSwitches.m_suppressReticule = true;
+    EXPECT_NE(TakePicture("no reticule").At(0.5f, 0.5f), shown.At(0.5f, 0.5f));
+    g_cameraSwitches.m_suppressReticule = false;
+
+    const struct
+    {
+        TargetCategory m_side;
+        float m_z;
+        float m_health;
+        std::uint32_t m_colour;
+    } cases[] = {
+        { TargetCategory::Evil, 10, 100, 0xFF503C },
+        { TargetCategory::Evil, 10, 0, 0x78C8FF },
+        { TargetCategory::Good, 10, 100, 0x7EE57E },
+        { TargetCategory::Good, -1.5f, 100, 0x78C8FF }, // behind the hero: the ray goes on past him
+    };
+    for (const auto& c : cases)
+    {
+        Fighter& fighter = Fighter::Spawn({ 0.6f, -0.15f, c.m_z }, c.m_side);
+        fighter.m_health = c.m_health;
+        Step();
+        EXPECT_EQ(reticule.m_colour, c.m_colour);
+        EXPECT_EQ(CameraMgr::GetAimedEntity().m_id == fighter.m_handle.m_id, c.m_z > 0);
+        fighter.Remove();
+    }
+
+    Select(SPELL_IGNIVEX);
+    HeroCastsAt({ 0, 1, 19 });
+    EXPECT_EQ(reticule.m_state, RETICULE_RELOAD);
+    EXPECT_TRUE(RunUntil([&] { return reticule.m_state == RETICULE_IGNIVEX; }));
+    Hero().m_permissions.m_cast = false;
+    Step();
+    EXPECT_EQ(reticule.m_state, RETICULE_HIDDEN);
+}
+
+TEST_F(FollowCameraScene, AimingSnapsToTheLockOnWhichMayGoAtAnyTime)
+{
+    EnterYard();
+    SetAimAssist(0);
+    Fighter& enemy = Fighter::Spawn({ 1.6f, 0, 12 });
+    enemy.m_targetable.m_isLockable = true;
+    enemy.m_targetable.m_pfnGetAimPoint = [](void* owner, Vec3* out)
+    {
+        *out = static_cast<Fighter*>(owner)->GetChest();
+        return true;
+    };
+    Step(2);
+    EXPECT_EQ(CameraMgr::GetLockOnTarget().m_id, enemy.m_handle.m_id);
+    EXPECT_TRUE(Exists("FX_Reticule_Lockon"));
+    EXPECT_FALSE(LooksAt(enemy.GetChest()));
+    Hold(MouseButton::Right);
+    Run(0.5f);
+    EXPECT_TRUE(LooksAt(enemy.GetChest()));
+    TakePicture("lock-on");
+
+    CameraMgr::ActivateByType(CAMERA_CUT_SCENE);
+    Step();
+    EXPECT_FALSE(Exists("FX_Reticule_Lockon"));
+    CameraMgr::DeactivateByType(CAMERA_CUT_SCENE);
+    Run(0.5f);
+    ASSERT_TRUE(Exists("FX_Reticule_Lockon"));
+
+    enemy.Remove();
+    Step();
+    EXPECT_TRUE(CameraMgr::GetLockOnTarget().IsNone());
+    EXPECT_FALSE(Exists("FX_Reticule_Lockon"));
+    Remove("FollowCamera");
+    Step(2);
+    EXPECT_EQ(CameraMgr::GetActiveCameraType(), CAMERA_NONE);
+    EXPECT_EQ(CameraMgr::GetReticule().m_state, RETICULE_HIDDEN);
+}

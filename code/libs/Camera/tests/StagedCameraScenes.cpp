@@ -1,0 +1,359 @@
+#include "Camera/OrbexCamera.h"
+#include "Camera/SplineCamera.h"
+#include "Camera/WandDuelCamera.h"
+#include "Camera/ZoomToEntityCamera.h"
+#include "Camera/tests/CameraSceneTest.h"
+#include "Game/Game.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
+#include "tests/scene/Machine.h"
+
+#include <cmath>
+#include <xinput.h>
+
+namespace
+{
+class StagedCameraScene : public CameraSceneTest
+{
+protected:
+    // Beside the hero's way along z, from -20 to 20.
+    LevelData::Node& AddTrack(const char* name, float x, float blendSeconds = 0)
+    {
+        return AddSplineCamera(m_yard.m_level, name, { { x, 3, -20 }, { x, 3, 0 }, { x, 3, 20 } },
+                               { { 0, 1, -20 }, { 0, 1, 0 }, { 0, 1, 20 } }, blendSeconds);
+    }
+
+    static void SendToSpline(const char* name, const char* event, float value = 0, float secondValue = 0)
+    {
+        Send<SplineCamera>(name, event, value, secondValue);
+    }
+
+    static float GetEyeZWithHeroAt(float z)
+    {
+        PutAt({ 0, 0, z });
+        Run(0.8f);
+        return Eye().z;
+    }
+
+    static CameraType Type() { return CameraMgr::GetActiveCameraType(); }
+    static bool RunUntilFollowing(float seconds)
+    {
+        return RunUntil([] { return Type() == CAMERA_FOLLOW; }, seconds);
+    }
+};
+}
+
+TEST_F(StagedCameraScene, TheHighestActivatedCameraHasTheView)
+{
+    AddTrack("Low", 5).Set("SplinePriority", 1);
+    AddTrack("Equal", 7).Set("SplinePriority", 1);
+    AddTrack("High", -5).Set("SplinePriority", 2);
+    EnterYard();
+    EXPECT_EQ(CameraMgr::ActivateByType(CAMERA_WAND_DUEL), nullptr);
+    EXPECT_FALSE(CameraMgr::DeactivateByType(CAMERA_CUT_SCENE));
+    const auto eyeAfter = [](const char* camera, const char* event)
+    {
+        SendToSpline(camera, event);
+        Step();
+        return std::lround(Eye().x);
+    };
+    EXPECT_EQ(eyeAfter("Low", "Activate"), 5);
+    EXPECT_EQ(eyeAfter("Equal", "Activate"), 5);
+    EXPECT_EQ(eyeAfter("High", "Activate"), -5);
+    EXPECT_EQ(eyeAfter("Low", "Deactivate"), -5); // not current: ignored
+    EXPECT_EQ(eyeAfter("High", "Deactivate"), 5);
+
+    CameraContext* const cutScene = CameraMgr::ActivateByType(CAMERA_CUT_SCENE);
+    CameraMgr::ActivateByType(CAMERA_CUT_SCENE);
+    EXPECT_TRUE(CameraMgr::DeactivateContext(cutScene));
+    EXPECT_TRUE(CameraMgr::IsCinematic() && Hero().m_cinematicLock);
+    EXPECT_TRUE(CameraMgr::DeactivateContext(cutScene));
+    EXPECT_FALSE(CameraMgr::IsCinematic() || Hero().m_cinematicLock);
+    EXPECT_EQ(Type(), CAMERA_SPLINE);
+
+    Remove("Low");
+    Remove("EqualTargets"); // under the camera that comes next
+    EXPECT_FATAL(Send<SplineCamera>("High", "Roll"), "Unknown event Roll sent to High!\n");
+    Remove("Equal");
+    Step();
+    EXPECT_EQ(Type(), CAMERA_FOLLOW);
+    EXPECT_TRUE(CameraMgr::DeactivateByType(CAMERA_FOLLOW)); // the hero takes it again
+    EXPECT_TRUE(CameraMgr::DeactivateByType(CAMERA_FOLLOW));
+}
+
+TEST_F(StagedCameraScene, ABlendEasesFromWhatIsSeenAndACutEndsIt)
+{
+    EnterYard();
+    const Matrix44 start = View();
+    Matrix44 shot;
+    MatrixRotationY(&shot, 90 * DegreesToRadians);
+    shot.SetTranslation(start.GetTranslation() + Vec3{ 0, 4, 0 });
+    CameraMgr::SetCutSceneView(shot, 45 * DegreesToRadians);
+    const auto switchTo = [](bool cutScene, float seconds)
+    {
+        CameraMgr::RequestBlend(seconds);
+        if (cutScene)
+            CameraMgr::ActivateByType(CAMERA_CUT_SCENE);
+        else
+            CameraMgr::DeactivateByType(CAMERA_CUT_SCENE);
+        Step();
+    };
+    switchTo(true, 1);
+    EXPECT_TRUE(IsAt(Eye(), start.GetTranslation()));
+    EXPECT_TRUE(IsAt(Gaze(), start.GetRow(2)));
+    Step(25);
+    const Vec3 halfway = start.GetTranslation() + Vec3{ 0, 2, 0 };
+    EXPECT_TRUE(IsAt(Eye(), halfway));
+    EXPECT_TRUE(IsAt(Gaze(), { 0.707f, 0, 0.707f }));
+    EXPECT_NEAR(FovDegrees(), 60, 0.1f);
+
+    switchTo(false, 1);
+    EXPECT_TRUE(IsAt(Eye(), halfway));
+    EXPECT_EQ(CameraMgr::GetReticule().m_state, RETICULE_HIDDEN);
+    switchTo(true, 0);
+    EXPECT_EQ(*CameraMgr::GetActiveCameraMatrix(), shot);
+    CameraMgr::RequestBlend(1); // and no switch follows
+    Step();
+    EXPECT_EQ(View(), shot);
+}
+
+TEST_F(StagedCameraScene, ASplineCameraKeepsToItsDirection)
+{
+    AddTrack("ANY", 5).Set("Movement", "ANY");
+    AddTrack("FORWARD", 5).Set("Movement", "FORWARD");
+    AddTrack("REVERSE", 5).Set("Movement", "REVERSE");
+    EnterYard();
+    const struct
+    {
+        const char* m_pName;
+        float m_afterAdvance;
+        float m_afterRetreat;
+    } cases[] = { { "ANY", 10, -10 }, { "FORWARD", 10, 10 }, { "REVERSE", 5, -10 } };
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(c.m_pName);
+        PutAt({ 0, 0, 5 });
+        SendToSpline(c.m_pName, "Activate");
+        Step();
+        EXPECT_TRUE(IsAt(Eye(), { 5, 3, 5 }, 0.05f));
+        EXPECT_TRUE(LooksAt({ 0, 1, 5 }));
+        EXPECT_NEAR(GetEyeZWithHeroAt(10), c.m_afterAdvance, 0.05f);
+        EXPECT_NEAR(GetEyeZWithHeroAt(-10), c.m_afterRetreat, 0.05f);
+        SendToSpline(c.m_pName, "Deactivate");
+    }
+}
+
+TEST_F(StagedCameraScene, ASplineCameraRunsAheadShakesAndAims)
+{
+    m_yard.Wall({ -8, 0, 0 }, { 1, 10, 60 });
+    AddTrack("Chase", 5)
+        .Set("IsFCA", true)
+        .Set("UseReticule", true)
+        .Set("MaxAimAngleX", 20)
+        .Set("MaxAimSpeedX", 2)
+        .Set("AutoCentreTime", 0.5f)
+        .Set("AutoCentreDamping", 0.8f);
+    EnterYard();
+    SendToSpline("Chase", "Activate");
+    SendToSpline("Chase", "SetCameraSpeed", 4);
+    Run(2);
+    EXPECT_NEAR(Eye().z, 7.6f, 0.1f);
+    EXPECT_GT(GetEyeZWithHeroAt(15), 15);
+    Run(2);
+    EXPECT_NEAR(Eye().z, 20, 0.01f);
+    SendToSpline("Chase", "SetCameraSpeed", 0);
+    EXPECT_NEAR(GetEyeZWithHeroAt(0), 0, 0.05f);
+    EXPECT_EQ(CameraMgr::GetReticule().m_state, RETICULE_TORPEX);
+    EXPECT_TRUE(IsAt(*CameraMgr::GetActiveCameraAimPoint(), { -2.5f, 0, 0 }, 0.05f));
+
+    const Vec3 ahead = Gaze();
+    for (int frame = 0; frame < 30; ++frame, Step())
+        MoveMouse(-100, 0);
+    EXPECT_NEAR(Gaze().Dot(ahead), std::cos(20 * DegreesToRadians), 0.001f);
+    EXPECT_TRUE(SplineCamera::GetActive()->IsAimingLeft());
+    Run(1.5f);
+    EXPECT_TRUE(IsAt(Gaze(), ahead, 0.001f));
+
+    SendToSpline("Chase", "SetCameraShake", 10, 0.5f);
+    Step();
+    EXPECT_TRUE(CameraMgr::IsShaking());
+    EXPECT_FALSE(IsAt(Gaze(), ahead, 0.001f));
+    Run(0.5f);
+    EXPECT_TRUE(IsAt(Gaze(), ahead, 0.001f));
+
+    Remove("ChaseTrack");
+    EXPECT_NEAR(GetEyeZWithHeroAt(10), 0, 0.05f);
+}
+
+TEST_F(StagedCameraScene, AZoomFliesToItsTargetHoldsAndGivesTheHeroBack)
+{
+    m_yard.Entity("Statue", "Locator", { 10, 0.5f, -3.4f });
+    AddZoomCamera(m_yard.m_level, "Zoom", "Statue", 2);
+    EnterYard();
+    const Vec3 start = Eye();
+    CameraMgr::ActivateByType(CAMERA_ZOOM_TO_ENTITY);
+    Step();
+    EXPECT_TRUE(IsAt(Gaze(), { 0, 0, 1 }));
+    HoldFor('W', 0.98f);
+    EXPECT_TRUE(IsAt(Eye(), { (start.x + 7) / 2, 1.5f, -3.4f }, 0.05f));
+    EXPECT_TRUE(IsAt(Where(), {}));
+    Run(2.8f);
+    EXPECT_TRUE(IsAt(Eye(), { 7, 1.5f, -3.4f }));
+    EXPECT_TRUE(LooksAt({ 10, 1.5f, -3.4f }));
+    EXPECT_TRUE(RunUntilFollowing(0.4f));
+    EXPECT_FALSE(Hero().m_cinematicLock);
+    EXPECT_GT(Eye().x, 6);
+    Run(1.1f);
+    EXPECT_TRUE(IsAt(Eye(), start));
+    EXPECT_EQ(Find<SplineCamera>("Zoom"), nullptr); // of the same kind, but not for its events
+}
+
+TEST_F(StagedCameraScene, NoZoomLeavesTheHeroLocked)
+{
+    m_yard.Entity("Statue", "Locator", { 10, 0, 10 });
+    AddZoomCamera(m_yard.m_level, "Lost", "Nothing");
+    AddZoomCamera(m_yard.m_level, "Removed", "Statue");
+    m_yard.Entity("Instant", "ZoomToEntityCamera").Set("Target", "Statue").Set("FOV", 50);
+    AddZoomCamera(m_yard.m_level, "Orphaned", "Statue");
+    EnterYard();
+    const Vec3 start = Eye();
+    const auto zoom = [](const char* name) { CameraMgr::ActivateByHandle(&Find<ZoomToEntityCamera>(name)->m_handle); };
+    const auto expectFree = [](const char* name)
+    {
+        EXPECT_TRUE(RunUntilFollowing(3)) << name;
+        EXPECT_FALSE(Hero().m_cinematicLock || CameraMgr::IsCinematic()) << name;
+    };
+
+    zoom("Lost");
+    expectFree("Lost");
+    EXPECT_TRUE(IsAt(Eye(), start));
+    zoom("Removed");
+    Run(0.5f);
+    Remove("Removed");
+    expectFree("Removed");
+    Game::DebugPause(true);
+    Step(2);
+    zoom("Instant");
+    Step(3);
+    EXPECT_TRUE(IsAt(Eye(), { 10, 0, 10 }));
+    Game::DebugPause(false);
+    expectFree("Instant");
+    zoom("Orphaned");
+    Run(0.5f);
+    Remove("Statue");
+    expectFree("Orphaned");
+}
+
+TEST_F(StagedCameraScene, AShotCameraWatchesItsTargetAndEndsItself)
+{
+    m_yard.Wall({ 30, 0, -3.7f }, { 10, 6, 0.2f });
+    EnterYard();
+    const auto shootAt = [](const GDBHandle& target)
+    {
+        Hero().m_castControl.m_lastCastTarget = target;
+        CameraMgr::ActivateByType(CAMERA_SHOT);
+    };
+    shootAt({});
+    EXPECT_EQ(Type(), CAMERA_FOLLOW);
+
+    Fighter& distant = Fighter::Spawn({ 2, 0, 12 });
+    const Vec3 start = Eye();
+    shootAt(distant.m_handle);
+    Step();
+    EXPECT_TRUE(IsAt(Eye(), start));
+    EXPECT_GT(Gaze().z, 0.999f);
+    Run(0.5f);
+    EXPECT_EQ(Type(), CAMERA_SHOT);
+    EXPECT_NEAR(Distance(Eye(), { 2, 1.5f, 12 }), 8, 0.01f);
+    EXPECT_TRUE(LooksAt({ 2, 1.5f, 12 }));
+    EXPECT_NEAR(FovDegrees(), 55, 0.01f);
+    EXPECT_TRUE(RunUntilFollowing(0.3f));
+
+    shootAt(distant.m_handle);
+    Step();
+    distant.Remove();
+    EXPECT_TRUE(RunUntilFollowing(0.05f));
+
+    PutAt({ 30, 0, 0 }); // pulling back would take it through the wall
+    Run(0.5f);
+    shootAt(Hero().m_handle);
+    EXPECT_TRUE(RunUntilFollowing(0.15f));
+}
+
+TEST_F(StagedCameraScene, TheDuelCameraFollowsItsSplineAndKeepsTheHealthBars)
+{
+    AddDuelCamera(m_yard.m_level, "Duel");
+    LevelData::Node& arc = m_yard.Entity("Arc", "CubicBezier");
+    for (int i = 0; i < 2; ++i)
+    {
+        for (const char* key : { "Position", "InControl", "OutControl" })
+            arc.Set(NameKey::MakeIndexed(key, i), Vec3{ 4.0f * i, 2, -6 });
+        arc.Set(NameKey::MakeIndexed("Tilt", i), 90 * i);
+    }
+    EnterYard();
+    WandDuelCamera& duel = *Find<WandDuelCamera>("Duel");
+    duel.m_position = { 1, 2, 3 };
+    CameraMgr::ActivateByType(CAMERA_WAND_DUEL);
+    Step();
+    EXPECT_TRUE(IsAt(Eye(), { 1, 2, 3 }));
+    duel.m_spline = EntityRef<BezierSpline>::Find("Arc");
+    duel.m_splineDistance = 1;
+    duel.m_lookAt = { 4, 2, 0 };
+    Step();
+    EXPECT_TRUE(IsAt(Eye(), { 4, 2, -6 }));
+    EXPECT_TRUE(IsAt(View().GetRow(1), { -1, 0, 0 }));
+
+    HealthBar& bar = CameraMgr::GetHealthBar(HEALTH_BAR_BOSS);
+    ASSERT_NE(bar.m_pScreen, nullptr);
+    bar.m_visible = true;
+    EXPECT_FATAL(bar.Update(), "We have a starting health of zero for a health bar, divide by zero!");
+    for (const auto& [value, onScreen] : { std::pair(300.0f, 3.0f), { -5, 0 }, { 100, 1.5f } })
+    {
+        CameraMgr::SetHealthBar(HEALTH_BAR_BOSS, value, 200);
+        EXPECT_EQ(bar.m_flash, 1);
+        Run(0.25f);
+        float health = -1;
+        CeFrontEndMgr::GetScreenFloat(bar.m_pScreen, "Health", &health);
+        EXPECT_EQ(health, onScreen);
+        CameraMgr::SetHealthBar(HEALTH_BAR_BOSS, value, 200);
+        EXPECT_EQ(bar.m_flash, 0);
+    }
+    CeScreen* const screen = bar.m_pScreen;
+    EXPECT_TRUE(CeFrontEndMgr::IsScreenActive(screen));
+    Remove("Duel");
+    TakePicture("health bar");
+    Leave();
+    EXPECT_FALSE(CeFrontEndMgr::IsScreenActive(screen));
+}
+
+TEST_F(StagedCameraScene, TheFreeCameraFliesAndCirclesWhatItLooksAt)
+{
+    m_yard.Entity("Near", "Locator", { 0, 1, 12 });
+    m_yard.Entity("Far", "Locator", { 0, 1, 20 });
+    EnterYard();
+    Hero().m_held = true;
+    Machine::ConnectPad(true);
+    CameraMgr::ActivateByType(CAMERA_ORBEX);
+    Step();
+    EXPECT_TRUE(IsAt(Eye(), { 0, 1, -3 }));
+    EXPECT_NEAR(FovDegrees(), 75, 0.01f);
+    Machine::SetPadStick(true, 0, 1);
+    Run(1);
+    Machine::SetPadStick(true, 0, 0);
+    Step(2);
+    EXPECT_TRUE(IsAt(Eye(), { 0, 1, 2 }, 0.15f));
+
+    g_cameraSwitches = { true, true, true, true, true, true, true, true, false };
+    TakePicture("free camera");
+    g_cameraSwitches = {};
+    Machine::SetPadButtons(XINPUT_GAMEPAD_RIGHT_THUMB, true);
+    Machine::SetPadStick(false, 1, 0);
+    Run(0.6f);
+    EXPECT_GT(Gaze().x, 0.8f);
+    EXPECT_TRUE(LooksAt({ 0, 1, 12 }));
+    EXPECT_NEAR(Distance(Eye(), { 0, 1, 12 }), 10, 0.15f);
+
+    Remove("Near");
+    const Vec3 left = Eye();
+    Run(0.2f);
+    EXPECT_TRUE(IsAt(Eye(), left));
+}
