@@ -29,7 +29,8 @@ WRAP(const char*, GetMissionState, "_ZN10MissionMgr19GetMissionStateNameEv")
 
 WRAP(int, GetDisplayModeCount, "_ZN3Gfx19GetDisplayModeCountEv")
 {
-    return g_pretend.m_displayModes ? static_cast<int>(g_pretend.m_displayModes->size()) : RealGetDisplayModeCount();
+    return g_pretend.m_displayModes ? static_cast<int>(g_pretend.m_displayModes->size())
+                                    : RealGetDisplayModeCount();
 }
 
 WRAP(const GfxDisplayMode&, GetDisplayMode, "_ZN3Gfx14GetDisplayModeEi", int index)

@@ -14,7 +14,8 @@ struct BossEntity : NPC
     static constexpr int Kind = 40;
 
     // The settings are elements of a script's node.
-    void SelectMode(const char* mode, const NamedDataHeader* header, std::span<const NamedDataElement> settings);
+    void SelectMode(const char* mode, const NamedDataHeader* header,
+                    std::span<const NamedDataElement> settings);
     bool IsModeFinished() const; // false without a current mode
     void SaveState(PersistentDataChunk* chunk, const char* keyPrefix) const;
     void RestoreState(const PersistentDataChunk* chunk, const char* keyPrefix);

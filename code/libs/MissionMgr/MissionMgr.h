@@ -147,7 +147,7 @@ public:
 
     static bool PlayIntroMovie(const char* name); // "a+b" plays two; a placeholder stands in for none
     static void EndIntroMovie();                  // gives back what the former has switched off
-    static void ShowPendingIntroScreen(); // anew, when its film begins again
+    static void ShowPendingIntroScreen();         // anew, when its film begins again
     static void OnVideoPlayerEvent(const char* data, CeScreen* screen);
     // A video that was seen before may be skipped, unless it is a logo.
     static void OnVideoStarted(const char* name);

@@ -17,8 +17,10 @@ class FrontEndFlowScene : public MenuSceneTest
 protected:
     static void Send(const std::string& name) { GameEventManager::Fire("StartMenu", name.c_str()); }
 
-    // Starts again with more in the front end's location. Each of the movies tells of itself by a sound event.
-    void ProvideMore(std::initializer_list<const char*> movies, const std::function<void(FrontEndPackage&)>& addScreens = {})
+    // Starts again with more in the front end's location. Each of the movies tells of itself by a sound
+    // event.
+    void ProvideMore(std::initializer_list<const char*> movies,
+                     const std::function<void(FrontEndPackage&)>& addScreens = {})
     {
         PackWriter pack;
         FrontEndPackage package;
@@ -37,7 +39,9 @@ protected:
 
     static bool AwaitMission(int storyIndex)
     {
-        return RunUntil([=] { return LevelMgr::GetMissionName() == std::string(StoryLocations[storyIndex].m_pMission); }, 30);
+        return RunUntil(
+            [=] { return LevelMgr::GetMissionName() == std::string(StoryLocations[storyIndex].m_pMission); },
+            30);
     }
     static bool AwaitScreen(const char* name, float seconds = 2)
     {
@@ -175,12 +179,15 @@ TEST_F(FrontEndFlowScene, AnOnlineBoardSendsThePlayerBack)
                 [](FrontEndPackage& package)
                 {
                     ScreenWriter screen(package, "Online");
-                    screen.OnIntro().Fire("Scoreboard", "Movies;" + std::string(64, 'x') + ";Waiting").Fire("Scoreboard", "Init_Challenge");
+                    screen.OnIntro()
+                        .Fire("Scoreboard", "Movies;" + std::string(64, 'x') + ";Waiting")
+                        .Fire("Scoreboard", "Init_Challenge");
                     screen.OnBack();
                 });
     CeFrontEndMgr::DisplayScreen(Screen("Online"), 0);
     EXPECT_TRUE(WasLogged("is too long"));
-    for (const char* command : { "FilterRight", "ViewSelf", "Update", "ViewFriends" }) // the second finds it busy
+    for (const char* command :
+         { "FilterRight", "ViewSelf", "Update", "ViewFriends" }) // the second finds it busy
         GameEventManager::Fire("Scoreboard", command);
     EXPECT_EQ(CountHeard("Waiting"), 2);
     Step(3);
@@ -264,12 +271,14 @@ TEST_F(FrontEndFlowScene, WhatFollowsACommandIsOnlyText)
     Send("PressStart:Blink");
     EXPECT_EQ(CountHeard("Blink"), 1);
 
-    for (const auto& [command, difficulty] : { std::pair("SetDifficulty2", 2), { "SetDifficulty", 2 }, { "SetDifficulty7", 0 } })
+    for (const auto& [command, difficulty] :
+         { std::pair("SetDifficulty2", 2), { "SetDifficulty", 2 }, { "SetDifficulty7", 0 } })
     {
         Send(command);
         EXPECT_EQ(g_gameSettings.m_difficulty, difficulty) << command;
     }
-    for (const char* event : { "StartMenu", "KeyMenu", "Scoreboard", "MiniScoreboard", "CreditsScreen", "ChallengeSelectMenu", "MessageBox" })
+    for (const char* event : { "StartMenu", "KeyMenu", "Scoreboard", "MiniScoreboard", "CreditsScreen",
+                               "ChallengeSelectMenu", "MessageBox" })
         GameEventManager::Fire(event, nullptr);
     Send("CheckUnlock:ChapterSelect_DoSelect"); // without a list
 }

@@ -7,7 +7,8 @@
 
 namespace
 {
-// The main thread's share of a frame with that page over the sky and the main menu; it should stay below 0.5 ms.
+// The main thread's share of a frame with that page over the sky and the main menu; it should stay below 0.5
+// ms.
 void UpdatesAMenuPage(benchmark::State& state, const char* page)
 {
     Scene::Start();

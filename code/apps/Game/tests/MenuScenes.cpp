@@ -1,5 +1,5 @@
-#include "Game/GameSettings.h"
 #include "Game/FrontEnd.h"
+#include "Game/GameSettings.h"
 #include "MenuSceneTest.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerMgr.h"
@@ -151,8 +151,10 @@ TEST_F(MenuScene, ThePointerAndTheTextsFollowTheDeviceInUse)
 // Leaving each game runs its check for leaks.
 TEST_F(MenuScene, ThousandsOfRandomPressesNeverStrandThePlayer)
 {
-    constexpr int Keys[] = { VK_UP, VK_DOWN, VK_DOWN, VK_DOWN, VK_LEFT, VK_RIGHT, VK_RETURN, VK_RETURN, VK_SPACE, VK_ESCAPE, VK_ESCAPE };
-    const auto isPlaying = [] { return !IsInMainMenu() && Game::GetState() == GAME_PLAYING && GetTopScreen().empty(); };
+    constexpr int Keys[] = { VK_UP,     VK_DOWN,   VK_DOWN,  VK_DOWN,   VK_LEFT,  VK_RIGHT,
+                             VK_RETURN, VK_RETURN, VK_SPACE, VK_ESCAPE, VK_ESCAPE };
+    const auto isPlaying = []
+    { return !IsInMainMenu() && Game::GetState() == GAME_PLAYING && GetTopScreen().empty(); };
     // All but the end of the program.
     GameEventManager::Register("StartMenu",
                                [](const char* name, CeScreen* screen)
@@ -184,7 +186,8 @@ TEST_F(MenuScene, ThousandsOfRandomPressesNeverStrandThePlayer)
         const auto isHome = [&] { return GetTopScreen() == "FE_MM_SCN" || isPlaying(); };
         for (int press = 0; press < 30 && !RunUntil(isHome, 0.3f); ++press)
             Press(VK_ESCAPE);
-        ASSERT_TRUE(isHome()) << "round " << round << " on " << GetTopScreen() << " in state " << Game::GetState();
+        ASSERT_TRUE(isHome()) << "round " << round << " on " << GetTopScreen() << " in state "
+                              << Game::GetState();
         if (round % 2)
         {
             Run(0.5f); // a start may be under way

@@ -118,7 +118,9 @@ TEST_F(OptionScene, TheQualityGoesRoundAndIsKept)
 
 TEST_F(OptionScene, ADisplayModeStaysOnlyWhenItIsConfirmed)
 {
-    g_pretend.m_displayModes = { { 1280, 720, 60, D3DFMT_X8R8G8B8 }, { 1024, 768, 60, D3DFMT_X8R8G8B8 }, { 640, 480, 60, D3DFMT_R5G6B5 } };
+    g_pretend.m_displayModes = { { 1280, 720, 60, D3DFMT_X8R8G8B8 },
+                                 { 1024, 768, 60, D3DFMT_X8R8G8B8 },
+                                 { 640, 480, 60, D3DFMT_R5G6B5 } };
     const auto tryLastMode = [&]
     {
         Choose("Graphics");

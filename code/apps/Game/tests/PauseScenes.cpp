@@ -94,7 +94,8 @@ TEST_F(PauseScene, MessagesCoverEachOtherAndANinthStaysDown)
 {
     SystemMessageBox boxes[9];
     std::ranges::fill(boxes, SystemMessageBox{ "TCR_PAD_DISCO", "", "FE_CONT", nullptr, 200 });
-    boxes[6] = boxes[7] = { "TCR_auto_sav_fail", "TCR_PC_AUTOSAVE_FAIL", "TCR_CONT_NO_SAV", "TCR_PC_QUIT", 200 };
+    boxes[6] =
+        boxes[7] = { "TCR_auto_sav_fail", "TCR_PC_AUTOSAVE_FAIL", "TCR_CONT_NO_SAV", "TCR_PC_QUIT", 200 };
     for (SystemMessageBox& box : boxes)
         box.ShowAndTrack();
     EXPECT_FALSE(boxes[8].m_isUp);
@@ -144,8 +145,9 @@ TEST_F(PauseScene, EveryOverlayIsSeenAndNoneTakesInput)
     Enter();
     Run(4);
     Game::DebugPause(true); // so that nothing else changes the picture
-    const char* const texts[] = { "CHP_8_NA", "CHP_8_M10C_FARB", "DEMO_CHP_1_M01_MH", "CHP_8_M10C_NAUA", "CHP_1_M01_FS",
-                                  "COL_MEDAL", "GSBP_INV_FULL", "CHP_2_QVT_UEFS", "TCR_XB3_CHKPT" };
+    const char* const texts[] = { "CHP_8_NA",        "CHP_8_M10C_FARB", "DEMO_CHP_1_M01_MH",
+                                  "CHP_8_M10C_NAUA", "CHP_1_M01_FS",    "COL_MEDAL",
+                                  "GSBP_INV_FULL",   "CHP_2_QVT_UEFS",  "TCR_XB3_CHKPT" };
     for (int slot = 0; slot < OnScreenText::SLOT_COUNT; ++slot)
         OnScreenText::ShowObjective(slot, texts[slot], 0);
     Subtitles::SetEnabled(true);
@@ -160,8 +162,9 @@ TEST_F(PauseScene, EveryOverlayIsSeenAndNoneTakesInput)
     CeFrontEndMgr::Reset();
     const ScreenPicture bare = TakePicture("overlay none");
     EXPECT_GT(messages.GetDifference(bare), 0.05f);
-    for (const char* name : { "BossHealthScreen", "FriendHealthScreen", "CoverIconScreen", "StingIconScreen", "TimerScreen",
-                              "ScreenSkipMovie", "ScreenSpellSelect", "ScreenSpellSelectRadial" })
+    for (const char* name :
+         { "BossHealthScreen", "FriendHealthScreen", "CoverIconScreen", "StingIconScreen", "TimerScreen",
+           "ScreenSkipMovie", "ScreenSpellSelect", "ScreenSpellSelectRadial" })
     {
         EXPECT_TRUE(CeFrontEndMgr::DisplayScreen(Screen(name), 10)) << name;
         CeFrontEndMgr::SetScreenString(Screen(name), "Name", "CHP_MIS_GRVT", true);

@@ -89,7 +89,9 @@ TEST_F(SampleGameScene, TheCastleCanBePlayedToItsEnd)
     Run(1);
     TakePicture("castle 3 chest");
     Press(VK_SPACE);
-    EXPECT_EQ(InventoryMgr::GetItemCount(InventoryMgr::GetItemTypeByName("Hoofnote"), "Hoofnote_1", Hero().m_pInventory), 1);
+    EXPECT_EQ(InventoryMgr::GetItemCount(InventoryMgr::GetItemTypeByName("Hoofnote"), "Hoofnote_1",
+                                         Hero().m_pInventory),
+              1);
     ASSERT_TRUE(WalkTo(0, 25));
     CastAt({ -2.2f, 1.25f, 31.6f });
     EXPECT_TRUE(WasHeard("Play_Explosion"));

@@ -10,8 +10,9 @@ class PackWriter;
 // The effects of the sample game, with their shaders and textures. Each pack needs its own, and the
 // surfaces (Surfaces.h).
 //
-// Without end: "torch", "bonfire", "smoke", "bolt" (move it: it draws a trail), "shield" and "flare"; bolt and shield take the
-// effect's tint. Once: "sparks", "dust", "collapse" (of a wall along x), "blast" and "scorch", a mark that lies across its y axis.
+// Without end: "torch", "bonfire", "smoke", "bolt" (move it: it draws a trail), "shield" and "flare"; bolt
+// and shield take the effect's tint. Once: "sparks", "dust", "collapse" (of a wall along x), "blast" and
+// "scorch", a mark that lies across its y axis.
 //
 // For effects of one's own there are the textures "fx_glow", "fx_spark", "fx_band" (soft along its length),
 // "fx_ring", "fx_puffs" (a flipbook of 2 x 2), "fx_veins", "fx_soot" and "fx_ripple" (which warps).

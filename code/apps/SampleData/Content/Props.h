@@ -7,9 +7,9 @@
 
 class PackWriter;
 
-// The things of the sample game that move, break and shoot. Each stands on its position, and brings its meshes
-// and effects into the location's pack, which must have the surfaces (Surfaces.h). Each returns the node of its
-// entity, for further keys.
+// The things of the sample game that move, break and shoot. Each stands on its position, and brings its
+// meshes and effects into the location's pack, which must have the surfaces (Surfaces.h). Each returns the
+// node of its entity, for further keys.
 
 inline constexpr float CrateSize = 0.9f;
 
@@ -24,13 +24,15 @@ LevelData::Node& AddBarrel(PackWriter& pack, LevelData& level, const std::string
 LevelData::Node& AddGate(PackWriter& pack, LevelData& level, const std::string& name, const Vec3& position,
                          float degrees = 0);
 
-// A low wall of 3 m along x. So many hits make a breach in it, and as many again leave rubble that stops nobody.
+// A low wall of 3 m along x. So many hits make a breach in it, and as many again leave rubble that stops
+// nobody.
 LevelData::Node& AddBreakableWall(PackWriter& pack, LevelData& level, const std::string& name,
                                   const Vec3& position, float degrees = 0, int hits = 3);
 
 // Its fire lies at this height, hurts within 4 m when it is set off, and burns again after 8 seconds.
 inline constexpr float BrazierHeight = 1.25f;
-LevelData::Node& AddBrazier(PackWriter& pack, LevelData& level, const std::string& name, const Vec3& position);
+LevelData::Node& AddBrazier(PackWriter& pack, LevelData& level, const std::string& name,
+                            const Vec3& position);
 
 // An orb above a pillar that shoots at the entity of that name every two seconds, and misses twice at first.
 inline constexpr float TurretHeight = 2.1f;

@@ -8,8 +8,9 @@ class PackWriter;
 
 // What things are made of, for the materials of meshes. Each pack needs its own, once.
 //
-// "tiles", "bricks", "planks", "stone", "cobbles" and "slates" have a relief, "metal" mirrors the sky, "cloth", "skin" and "banner" are plain, "glow" needs no light, "bars"
-// can be seen through, and "water" goes with its mesh's flags.
+// "tiles", "bricks", "planks", "stone", "cobbles" and "slates" have a relief, "metal" mirrors the sky,
+// "cloth", "skin" and "banner" are plain, "glow" needs no light, "bars" can be seen through, and "water" goes
+// with its mesh's flags.
 void AddSurfaces(PackWriter& pack);
 MaterialData MakeMaterial(const std::string& surface);
 

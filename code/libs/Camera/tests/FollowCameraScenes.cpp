@@ -54,8 +54,8 @@ protected:
                                     Vec3{ x, -y, camera.m_near }, Vec3{ -x, -y, camera.m_near } })
         {
             const Vec3 start = Where() + WorldUp * 1.5f + View().TransformDirection(corner);
-            if (RayQueryResult hit;
-                PhysIntersect::RayTest(&hit, start, View().TransformPoint(corner) - start, CELL_ANY, PHYS_STATIC))
+            if (RayQueryResult hit; PhysIntersect::RayTest(&hit, start, View().TransformPoint(corner) - start,
+                                                           CELL_ANY, PHYS_STATIC))
                 return true;
         }
         return false;
@@ -180,10 +180,13 @@ TEST_F(FollowCameraScene, NeverShowsTheInsideOfAWall)
     m_yard.Wall({ 4, 0, 0 }, { 0.2f, 4, 8 }).Wall({ -4, 0, 0 }, { 0.2f, 4, 8 });
     m_yard.Wall({ 1.5f, 0, 1.5f }, { 0.5f, 4, 0.5f }).Wall({ -2, 2.2f, -2 }, { 4, 0.2f, 4 });
     MeshSetData slant;
-    slant.AddMesh().AddBox({ 0, 2, 0 }, { 5, 4, 0.2f }, slant.AddMaterial({ .m_textures = { { "t_colour", "bricks" } } }));
+    slant.AddMesh().AddBox({ 0, 2, 0 }, { 5, 4, 0.2f },
+                           slant.AddMaterial({ .m_textures = { { "t_colour", "bricks" } } }));
     slant.Write(m_yard.m_pack, "slant");
     CollisionMeshData().AddMeshSet(slant).Write(m_yard.m_pack, "slant");
-    m_yard.Entity("Slant", "Terrain", { -2.5f, 0, 2.5f }, -45).SetText("RenderMesh", "slant").SetText("CollisionMesh", "slant");
+    m_yard.Entity("Slant", "Terrain", { -2.5f, 0, 2.5f }, -45)
+        .SetText("RenderMesh", "slant")
+        .SetText("CollisionMesh", "slant");
     EnterYard();
     SetFrameTime(33);
 

@@ -216,7 +216,8 @@ TEST_F(StagedCameraScene, NoZoomLeavesTheHeroLocked)
     AddZoomCamera(m_yard.m_level, "Orphaned", "Statue");
     EnterYard();
     const Vec3 start = Eye();
-    const auto zoom = [](const char* name) { CameraMgr::ActivateByHandle(&Find<ZoomToEntityCamera>(name)->m_handle); };
+    const auto zoom = [](const char* name)
+    { CameraMgr::ActivateByHandle(&Find<ZoomToEntityCamera>(name)->m_handle); };
     const auto expectFree = [](const char* name)
     {
         EXPECT_TRUE(RunUntilFollowing(3)) << name;

@@ -45,7 +45,10 @@ TEST_F(AnimToolScene, TheEditorMatchesItsLineAndMayGoWhileItSpeaks)
 {
     AddPerson(m_yard.m_pack, "Head");
     MakeSpeech("There you are", 1).Write(m_yard.m_pack, "lines/s7_gate-01");
-    m_yard.Entity("Editor", "FacsSyncEditor", { 1, 0, 2 }).SetText("SkinMesh", "Head").Set("AudioId", "s7_gate-01").Set("timeOffset", 0.25f);
+    m_yard.Entity("Editor", "FacsSyncEditor", { 1, 0, 2 })
+        .SetText("SkinMesh", "Head")
+        .Set("AudioId", "s7_gate-01")
+        .Set("timeOffset", 0.25f);
     m_yard.Add("Wordy").Set("EntityType", "FacsSyncEditor").Set("AudioId", std::string(300, 'a'));
     Enter(m_yard);
     FacsSyncEditor& editor = *FindEditor();

@@ -18,13 +18,18 @@ class ClutterScene : public PropSceneTest
 {
 protected:
     // A cube of half a metre that stands on its origin.
-    LevelData::Node& AddBox(const char* name, const Vec3& position, const char* type = "MeshBounds", float degrees = 0)
+    LevelData::Node& AddBox(const char* name, const Vec3& position, const char* type = "MeshBounds",
+                            float degrees = 0)
     {
         MeshSetData set;
-        set.AddMesh().AddBox({ 0, 0.25f, 0 }, { 0.5f, 0.5f, 0.5f }, set.AddMaterial({ .m_textures = { { "t_colour", "grey" } } }));
+        set.AddMesh().AddBox({ 0, 0.25f, 0 }, { 0.5f, 0.5f, 0.5f },
+                             set.AddMaterial({ .m_textures = { { "t_colour", "grey" } } }));
         set.Write(m_yard.m_pack, name);
         CollisionMeshData().AddMeshSet(set).Write(m_yard.m_pack, name);
-        return m_yard.Entity(name, "Clutter", position, degrees).SetText("RenderMesh", name).SetText("PolysoupMesh", name).Set("PhysicsObjectType", type);
+        return m_yard.Entity(name, "Clutter", position, degrees)
+            .SetText("RenderMesh", name)
+            .SetText("PolysoupMesh", name)
+            .Set("PhysicsObjectType", type);
     }
 
     static std::vector<Clutter*> GetProps()
@@ -39,7 +44,8 @@ protected:
     static bool ComeToRest()
     {
         Step(2);
-        const auto isAwake = [](const Clutter* prop) { return prop->m_pBody && prop->m_pBody->m_pBody->m_awake; };
+        const auto isAwake = [](const Clutter* prop)
+        { return prop->m_pBody && prop->m_pBody->m_pBody->m_awake; };
         return RunUntil([&] { return std::ranges::none_of(GetProps(), isAwake); }, 20);
     }
 
@@ -67,7 +73,8 @@ TEST_F(ClutterScene, CratesBreakIntoPiecesThatAreShownWhereTheyLie)
     TakePicture("crate shot");
 
     for (const Vec3& place : places)
-        ApplyAreaDamage({ .m_centre = place + Vec3{ 0.3f, 0.2f, -0.2f }, .m_radius = 2.5f }, TargetCategory::Good, nullptr);
+        ApplyAreaDamage({ .m_centre = place + Vec3{ 0.3f, 0.2f, -0.2f }, .m_radius = 2.5f },
+                        TargetCategory::Good, nullptr);
     Run(0.2f);
     TakePicture("crate blasted");
     ASSERT_TRUE(ComeToRest());
@@ -87,7 +94,9 @@ TEST_F(ClutterScene, CratesBreakIntoPiecesThatAreShownWhereTheyLie)
 TEST_F(ClutterScene, AScaledBoxLandsOnATurnedWallAndOnlyTheRightSpellMovesIt)
 {
     AddBox("Wall", {}, "StaticPolysoup", 45).Set("Scale", Vec3{ 10, 2, 3 });
-    AddBox("Box", { 1, 1.05f, -1 }, "MeshBounds", 30).Set("Scale", Vec3{ 1.5f, 1, 1.5f }).Set("EffectiveSpells", "IgnivexOnly");
+    AddBox("Box", { 1, 1.05f, -1 }, "MeshBounds", 30)
+        .Set("Scale", Vec3{ 1.5f, 1, 1.5f })
+        .Set("EffectiveSpells", "IgnivexOnly");
     EnterYard();
     ASSERT_TRUE(ComeToRest());
     const Vec3 rest = Where("Box");
@@ -111,9 +120,14 @@ TEST_F(ClutterScene, AScaledBoxLandsOnATurnedWallAndOnlyTheRightSpellMovesIt)
 TEST_F(ClutterScene, AnImpactSoundsOnceAndABarrelUntilItStopsOrGoes)
 {
     AddTerrain(m_yard.m_pack, m_yard.m_level, "Step", "tiles", { 1, 0.1f, 1 }, { 5, 0, 0 });
-    CollisionMeshData().AddBox({ 0, 0.05f, 0 }, { 3, 0.1f, 3 }, { "COL_Metal" }).Write(m_yard.m_pack, "plate");
+    CollisionMeshData()
+        .AddBox({ 0, 0.05f, 0 }, { 3, 0.1f, 3 }, { "COL_Metal" })
+        .Write(m_yard.m_pack, "plate");
     m_yard.Entity("Plate", "Terrain", { -3, 0, 0 }).SetText("CollisionMesh", "plate");
-    m_yard.Entity("Ball", "Clutter", { 5, 0.3f, 0 }).Set("PhysicsObjectType", "Sphere").Set("Radius", 0.2f).Set("MaterialName", "COL_Wood");
+    m_yard.Entity("Ball", "Clutter", { 5, 0.3f, 0 })
+        .Set("PhysicsObjectType", "Sphere")
+        .Set("Radius", 0.2f)
+        .Set("MaterialName", "COL_Wood");
     AddBarrel(m_yard.m_pack, m_yard.m_level, "Barrel", { 0, 0, 0 });
     EnterYard();
     g_pretend.m_listener = { { 0, 1, -2 } };
@@ -152,7 +166,11 @@ TEST_F(ClutterScene, AStaticPropBlocksTheGridUntilItIsRepaired)
     AddBox("Kept", { -4, 0, 0 }, "StaticPolysoup");
     AddBox("Repaired", { 0, 0, 0 }, "StaticPolysoup").Set("RepairNavWhenDeleted", true);
     AddBox("Cleared", { 4, 0, 0 }, "StaticPolysoup");
-    m_yard.Add("Late").Set("EntityType", "Clutter").Set("Position", Vec3{ 8, 0, 0 }).Set("PhysicsObjectType", "StaticPolysoup").SetText("PolysoupMesh", "Kept");
+    m_yard.Add("Late")
+        .Set("EntityType", "Clutter")
+        .Set("Position", Vec3{ 8, 0, 0 })
+        .Set("PhysicsObjectType", "StaticPolysoup")
+        .SetText("PolysoupMesh", "Kept");
     m_yard.Entity("Probe", "Probe");
     AddGrid();
     EnterYard();
@@ -190,17 +208,27 @@ TEST_F(ClutterScene, AModelMayHaveManyMeshes)
 
 TEST_F(ClutterScene, PropsWithoutKeysOrDataDoNoHarm)
 {
-    const char* const types[] = { "Clutter", "AnimPhysObj", "ExplodingBrazier", "HitBox", "PlaceHolder", "Terrain" };
+    const char* const types[] = { "Clutter", "AnimPhysObj", "ExplodingBrazier",
+                                  "HitBox",  "PlaceHolder", "Terrain" };
     for (const char* type : types)
     {
         m_yard.Add(type).Set("EntityType", type).Set("Creation", "Immediate");
         LevelData::Node& node = m_yard.Entity(std::string("Lost") + type, type);
-        for (const char* key : { "PhysicsMesh", "FractureEffect", "AnimFile", "MoveTreeName", "FlameEffect", "ExplodeEffect", "Pickup", "Owner", "Cell" })
+        for (const char* key : { "PhysicsMesh", "FractureEffect", "AnimFile", "MoveTreeName", "FlameEffect",
+                                 "ExplodeEffect", "Pickup", "Owner", "Cell" })
             node.Set(key, "Absent");
-        node.Set("PhysicsObjectType", "CompoundObject").Set("InitialState", "OpenIn").Set("DoorControlsNav", true);
+        node.Set("PhysicsObjectType", "CompoundObject")
+            .Set("InitialState", "OpenIn")
+            .Set("DoorControlsNav", true);
     }
-    m_yard.Entity("Static", "Clutter").Set("PhysicsObjectType", "StaticPolysoup").SetText("PolysoupMesh", "Absent");
-    m_yard.Entity("Cover", "DestructableCover").Set("MediumActive", true).Set("EasyActive", true).SetText(NameKey::MakeIndexed("PolysoupMesh", 0), "Absent").Set(NameKey::MakeIndexed("NavMesh", 0), "CutNavMesh");
+    m_yard.Entity("Static", "Clutter")
+        .Set("PhysicsObjectType", "StaticPolysoup")
+        .SetText("PolysoupMesh", "Absent");
+    m_yard.Entity("Cover", "DestructableCover")
+        .Set("MediumActive", true)
+        .Set("EasyActive", true)
+        .SetText(NameKey::MakeIndexed("PolysoupMesh", 0), "Absent")
+        .Set(NameKey::MakeIndexed("NavMesh", 0), "CutNavMesh");
     m_yard.Entity("Spent", "Turret");
     m_yard.Entity("Loose", "Entity_SpellCastTarget");
     AddGrid();

@@ -64,7 +64,8 @@ TEST_F(BreakingCoverScene, TheWayLeadsRoundAWallUntilShotsBreakIt)
         Run(2);
     }
     TakePicture("wall in stage 2");
-    EXPECT_FALSE(IsBlocked({ 0, 0.5f, -3 }, { 0, 0.5f, 3 }) || Find<DestructableCover>("Wall")->m_usefulCover);
+    EXPECT_FALSE(IsBlocked({ 0, 0.5f, -3 }, { 0, 0.5f, 3 }) ||
+                 Find<DestructableCover>("Wall")->m_usefulCover);
     EXPECT_LT(MeasureRoute(), 0.6f);
     EXPECT_EQ(CountHeard("Play_Collapse"), 2);
     EXPECT_EQ(DestructableCover::HitStageCount, 2);
@@ -124,8 +125,14 @@ TEST_F(BreakingCoverScene, EachRuleEndsItsStage)
 
 TEST_F(BreakingCoverScene, HitsArePassedOnToWhatExists)
 {
-    AddCover("Front", { "AfterHits", "Never" }).Set(Item("HitCount", 0), 4).Set("ForwardSpellImpacts", true).SetItems("Connected", { "Gone", "B", "Lost" });
-    AddCover("B", { "AfterHits", "Never" }).Set(Item("HitCount", 0), 4).Set("ForwardSpellImpacts", true).SetItems("Connected", { "B" });
+    AddCover("Front", { "AfterHits", "Never" })
+        .Set(Item("HitCount", 0), 4)
+        .Set("ForwardSpellImpacts", true)
+        .SetItems("Connected", { "Gone", "B", "Lost" });
+    AddCover("B", { "AfterHits", "Never" })
+        .Set(Item("HitCount", 0), 4)
+        .Set("ForwardSpellImpacts", true)
+        .SetItems("Connected", { "B" });
     EnterYard();
     for (int hit = 1; hit <= 4; ++hit)
     {
@@ -158,7 +165,12 @@ TEST_F(BreakingCoverScene, OneThatWasMovedLeavesNothingBehind)
 
 TEST_F(BreakingCoverScene, TheSheenRunsOnceAndIsSharedByTheFirstStages)
 {
-    AddBreakableWall(m_yard.m_pack, m_yard.m_level, "Wall", {}).Set("ApplySheen", "OnEvent").Set("SheenStageCount", 2).Set("SheenColour", -1).Set("SheenShininess", 4.0f).Set("SheenDisplayTime", 0.5f);
+    AddBreakableWall(m_yard.m_pack, m_yard.m_level, "Wall", {})
+        .Set("ApplySheen", "OnEvent")
+        .Set("SheenStageCount", 2)
+        .Set("SheenColour", -1)
+        .Set("SheenShininess", 4.0f)
+        .Set("SheenDisplayTime", 0.5f);
     EnterYard();
     DestructableCover& wall = *Find<DestructableCover>("Wall");
     const GfxSheenHandle sheen = wall.m_stages[0].m_pModel->m_sheen;

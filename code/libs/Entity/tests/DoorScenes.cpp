@@ -11,7 +11,8 @@ class DoorScene : public PropSceneTest
 {
 protected:
     // The sample's gate, played by a tree of these states. The gate must have been added.
-    LevelData::Node& AddDoor(const std::string& name, const Vec3& position, const std::vector<const char*>& states)
+    LevelData::Node& AddDoor(const std::string& name, const Vec3& position,
+                             const std::vector<const char*>& states)
     {
         AnimInfoData info("doors/" + name + "_info", "props/gate");
         MoveTreeData tree(info);
@@ -19,7 +20,11 @@ protected:
             tree.Once(state, state == "Open" ? "props/gate/OpenIn" : "props/gate/Idle");
         tree.Write(m_yard.m_pack, "doors/" + name);
         info.Write(m_yard.m_pack);
-        return m_yard.Entity(name, "AnimPhysObj", position).SetText("PhysicsSkinMesh", "props/gate").SetText("AnimFile", "Doors").SetText("MoveTreeName", name).Set("DoorControlsNav", true);
+        return m_yard.Entity(name, "AnimPhysObj", position)
+            .SetText("PhysicsSkinMesh", "props/gate")
+            .SetText("AnimFile", "Doors")
+            .SetText("MoveTreeName", name)
+            .Set("DoorControlsNav", true);
     }
 
     static std::string GetPlayed(const AnimPhysObj& door)
@@ -38,7 +43,9 @@ TEST_F(DoorScene, AGateSwingsAwayAndTakesItsCollisionAlong)
     EnterYard({ -3.5f, 2.2f, -1.5f }, { 2, 1.2f, 1 });
     AnimPhysObj& gate = *Find<AnimPhysObj>("Gate");
     const auto isShut = [] { return IsBlocked({ -2, 1, 1.5f }, { 6, 1, 1.5f }); };
-    const auto hasLeafAt = [](float x) { return IsBlocked({ x, 1, 1 }, { x, 1, 4 }) && IsBlocked({ x, 1, 1 }, { x, 1, -2 }); };
+    const auto hasLeafAt = [](float x) {
+        return IsBlocked({ x, 1, 1 }, { x, 1, 4 }) && IsBlocked({ x, 1, 1 }, { x, 1, -2 });
+    };
     EXPECT_TRUE(isShut() && gate.IsDoorClosed());
     EXPECT_FALSE(IsWalkable({ 2, 0, 1 }));
     TakePicture("gate shut");
@@ -138,7 +145,8 @@ TEST_F(DoorScene, ItsControlTypeDecidesWhatAVisitorDoes)
     };
     AddGate(m_yard.m_pack, m_yard.m_level, "Gate", { 0, 0, 8 });
     for (int i = 0; i < 3; ++i)
-        AddDoor("d" + std::to_string(i) + "oor", { 5.0f * i, 0, 0 }, { "Idle", "Open", "Close" }).Set("ControlType", cases[i].m_pType);
+        AddDoor("d" + std::to_string(i) + "oor", { 5.0f * i, 0, 0 }, { "Idle", "Open", "Close" })
+            .Set("ControlType", cases[i].m_pType);
     EnterYard();
     for (int i = 0; i < 3; ++i)
         for (int step = 0; step < 3; ++step)
@@ -152,10 +160,17 @@ TEST_F(DoorScene, ItsControlTypeDecidesWhatAVisitorDoes)
 TEST_F(DoorScene, WithoutAnAnimationItStandsWhereItIsPut)
 {
     MeshSetData set;
-    set.AddMesh().AddBox({ 0, 1, 0 }, { 2, 2, 0.2f }, set.AddMaterial({ .m_textures = { { "t_colour", "grey" } } }));
+    set.AddMesh().AddBox({ 0, 1, 0 }, { 2, 2, 0.2f },
+                         set.AddMaterial({ .m_textures = { { "t_colour", "grey" } } }));
     set.Write(m_yard.m_pack, "slab");
-    CompoundData().AddGroup("slab|Hinge|").AddBox({ 0, 1, 0 }, { 2, 2, 0.2f }).Write(m_yard.m_pack, "slab_col");
-    m_yard.Entity("Slab", "AnimPhysObj", { 5, 0, 0 }).SetText("PhysicsSkinMesh", "slab").Set("Scale", Vec3{ 2, 2, 2 }).Set("DoorControlsNav", 1);
+    CompoundData()
+        .AddGroup("slab|Hinge|")
+        .AddBox({ 0, 1, 0 }, { 2, 2, 0.2f })
+        .Write(m_yard.m_pack, "slab_col");
+    m_yard.Entity("Slab", "AnimPhysObj", { 5, 0, 0 })
+        .SetText("PhysicsSkinMesh", "slab")
+        .Set("Scale", Vec3{ 2, 2, 2 })
+        .Set("DoorControlsNav", 1);
     AddGrid();
     EnterYard();
     Run(0.5f);

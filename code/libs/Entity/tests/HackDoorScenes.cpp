@@ -34,10 +34,18 @@ protected:
 
     HackDoor& EnterWithDoor(float seconds)
     {
-        m_yard.Entity("Hack", "HackDoor", { 0, 0, 5 }).Set("DoorUnlocker", "Friend").Set("NPCWatcher", "Watcher")
-            .Set("NPCMarker", "Spot").Set("Door", "Gate").Set("DoorEffect", "Work").Set("DoorOpenEffect", "Flash")
-            .Set("DoorUnlockTime", seconds).Set("FaceDoor", true).Set("HUDName", "Tobbin")
-            .Set("OnCompletionGameEvent", "Opened").Set("OnCompletionEventData", "Hack");
+        m_yard.Entity("Hack", "HackDoor", { 0, 0, 5 })
+            .Set("DoorUnlocker", "Friend")
+            .Set("NPCWatcher", "Watcher")
+            .Set("NPCMarker", "Spot")
+            .Set("Door", "Gate")
+            .Set("DoorEffect", "Work")
+            .Set("DoorOpenEffect", "Flash")
+            .Set("DoorUnlockTime", seconds)
+            .Set("FaceDoor", true)
+            .Set("HUDName", "Tobbin")
+            .Set("OnCompletionGameEvent", "Opened")
+            .Set("OnCompletionEventData", "Hack");
         Enter(m_yard);
         Step(3);
         return *Find<HackDoor>("Hack");

@@ -14,7 +14,11 @@ class HazardScene : public PropSceneTest
 protected:
     LevelData::Node& AddBareTurret(const char* name, const char* target, int shots)
     {
-        return m_yard.Entity(name, "Turret", { 0, 2, 10 }).Set("Target", target).Set("StartEnabled", true).Set("NumberOfShots", shots).Set("ShotRepeatTime", 0.5f);
+        return m_yard.Entity(name, "Turret", { 0, 2, 10 })
+            .Set("Target", target)
+            .Set("StartEnabled", true)
+            .Set("NumberOfShots", shots)
+            .Set("ShotRepeatTime", 0.5f);
     }
 
     // How far from that point the next shot is aimed.
@@ -60,7 +64,8 @@ TEST_F(HazardScene, ABrazierBlowsUpWhatStandsNearAndLightsAgain)
     blast.m_mode = HIT_AREA;
     HitMessage soldiers = MakeHit();
     soldiers.m_senderType = 20;
-    for (const HitMessage& hit : { blast, soldiers, MakeHit(SPELL_DISARMIS), MakeHit(SPELL_DOLORIX), MakeHit(SPELL_DOLORIX) })
+    for (const HitMessage& hit :
+         { blast, soldiers, MakeHit(SPELL_DISARMIS), MakeHit(SPELL_DOLORIX), MakeHit(SPELL_DOLORIX) })
         Shoot(from, to, hit);
     EXPECT_EQ(brazier.m_health, 30);
     Shoot(from, to, MakeHit(SPELL_DOLORIX));
@@ -161,7 +166,10 @@ TEST_F(HazardScene, HitBoxesHaveTheirShapeAndTheirOwner)
         Vec3 m_half;
     } cases[] = { { "Crate", { 1, 2, 3 } }, { "Sphere", { 1, 1, 1 } }, { "Cylinder", { 1, 2, 1 } } };
     for (const auto& c : cases)
-        m_yard.Entity(c.m_pType, "HitBox", { 0, 10.0f * (&c - cases + 1), 0 }).Set("Type", c.m_pType).Set("Size", Vec3{ 2, 4, 6 }).Set("Owner", "Owner");
+        m_yard.Entity(c.m_pType, "HitBox", { 0, 10.0f * (&c - cases + 1), 0 })
+            .Set("Type", c.m_pType)
+            .Set("Size", Vec3{ 2, 4, 6 })
+            .Set("Owner", "Owner");
     m_yard.Entity("Owner", "Locator");
     m_yard.Add("Late").Set("EntityType", "HitBox").Set("ShowAsFriendlyTarget", true);
     EnterYard();

@@ -20,7 +20,9 @@ namespace
 class RawScript
 {
 public:
-    RawScript(Location& location, const std::string& name) : m_node(location.Entity(name, "LogicController")) {}
+    RawScript(Location& location, const std::string& name) : m_node(location.Entity(name, "LogicController"))
+    {
+    }
 
     template<class... Arguments>
     RawScript& Line(const char* command, Arguments... arguments)
@@ -53,7 +55,10 @@ protected:
     }
 
     RawScript Script(const std::string& name = "Script") { return RawScript(m_yard, name); }
-    static LogicController& Get(const std::string& name = "Script") { return *Find<LogicController>(name.c_str()); }
+    static LogicController& Get(const std::string& name = "Script")
+    {
+        return *Find<LogicController>(name.c_str());
+    }
     static int LineOf(const std::string& name = "Script") { return Get(name).m_currentLine; }
     static bool IsAt(const char* label, const std::string& name = "Script")
     {
@@ -66,8 +71,16 @@ protected:
 
 TEST_F(LogicScene, AScriptWaitsSpawnsLoopsAndIsSteeredByAnother)
 {
-    Script().Line("Label", "Again").Line("NoSuchCommand").Line("WaitForTime", 1.0f).Spawn("A").Line("Pause").Line("Goto", "Again");
-    Script("Waker").Line("WaitForObjectExistence", "UntilAllExist").With("Object", "B")
+    Script()
+        .Line("Label", "Again")
+        .Line("NoSuchCommand")
+        .Line("WaitForTime", 1.0f)
+        .Spawn("A")
+        .Line("Pause")
+        .Line("Goto", "Again");
+    Script("Waker")
+        .Line("WaitForObjectExistence", "UntilAllExist")
+        .With("Object", "B")
         .Line("ModifyAnotherScript", "A", "Pause") // no script
         .Line("ModifyAnotherScript", "Empty", "UnPause")
         .Line("ModifyAnotherScript", "Script", "UnPause")
@@ -103,7 +116,11 @@ TEST_F(LogicScene, ExistenceIsWaitedForInFourWays)
                   { "UntilNoneExist", { true, false, false } },
                   { "Misspelt", { true, false, false } } };
     for (const auto& c : cases)
-        Script(c.mode).Line("WaitForObjectExistence", c.mode).With("Object", "A").With("Object", "B").Line("Finish");
+        Script(c.mode)
+            .Line("WaitForObjectExistence", c.mode)
+            .With("Object", "A")
+            .With("Object", "B")
+            .Line("Finish");
     Enter(m_yard);
 
     for (int existing = 0; existing < 3; ++existing)
@@ -120,8 +137,13 @@ TEST_F(LogicScene, ExistenceIsWaitedForInFourWays)
 
 TEST_F(LogicScene, MessagesWaitForALineThatLooksAndAreThenDropped)
 {
-    Script().Line("WaitForTime", 0.5f).Line("WaitForMessage", "LOGIC_A", -1.0f, "First", "")
-        .Line("Label", "First").Line("WaitForMessage", "LOGIC_B", 1.0f, "Heard", "Late").Mark("Heard").Mark("Late");
+    Script()
+        .Line("WaitForTime", 0.5f)
+        .Line("WaitForMessage", "LOGIC_A", -1.0f, "First", "")
+        .Line("Label", "First")
+        .Line("WaitForMessage", "LOGIC_B", 1.0f, "Heard", "Late")
+        .Mark("Heard")
+        .Mark("Late");
     RawScript sender = Script("Sender");
     for (const int line : { 0, 1 })
         sender.Line("RegionEvent")
@@ -182,15 +204,22 @@ TEST_F(LogicScene, HealthIsSetComparedAndWaitedFor)
     Script("Setter").Line("SetNPCHealth", "Foe", 40.0f).Line("SetNPCHealth", "A", 1.0f);
     for (const auto& c : cases)
         for (const int threshold : { 39, 40, 41 })
-            Script(c.comparison + std::to_string(threshold)).Line("GotoIfNPCHealth", "Foe", c.comparison, threshold, "Yes").Mark("No").Mark("Yes");
-    Script().Line("WaitForNPCHealthLessThan", "Foe", 40.0f).Line("WaitForPlayerHealthLessThan", 10.0f)
-        .Line("WaitForPlayerInCover", "OutOfCover").Line("WaitForPlayerInCover", "InCover");
+            Script(c.comparison + std::to_string(threshold))
+                .Line("GotoIfNPCHealth", "Foe", c.comparison, threshold, "Yes")
+                .Mark("No")
+                .Mark("Yes");
+    Script()
+        .Line("WaitForNPCHealthLessThan", "Foe", 40.0f)
+        .Line("WaitForPlayerHealthLessThan", 10.0f)
+        .Line("WaitForPlayerInCover", "OutOfCover")
+        .Line("WaitForPlayerInCover", "InCover");
     Enter(m_yard);
 
     Step(3);
     for (const auto& c : cases)
         for (int i = 0; i < 3; ++i)
-            EXPECT_TRUE(IsAt(c.holdsFor[i] ? "Yes" : "No", c.comparison + std::to_string(39 + i))) << c.comparison << i;
+            EXPECT_TRUE(IsAt(c.holdsFor[i] ? "Yes" : "No", c.comparison + std::to_string(39 + i)))
+                << c.comparison << i;
     EXPECT_EQ(LineOf(), 0);
     EntityMgr::DeleteByName("Foe");
     Step(3);
@@ -204,8 +233,14 @@ TEST_F(LogicScene, HealthIsSetComparedAndWaitedFor)
 
 TEST_F(LogicScene, ChancesThatFallShortOfAHundredSometimesEndTheScript)
 {
-    Script().Line("GotoRandom").With("Label", "Rare").With("Probability", 20).With("Label", "Often").With("Probability", 60)
-        .Mark("Rare").Mark("Often");
+    Script()
+        .Line("GotoRandom")
+        .With("Label", "Rare")
+        .With("Probability", 20)
+        .With("Label", "Often")
+        .With("Probability", 60)
+        .Mark("Rare")
+        .Mark("Often");
     Enter(m_yard);
 
     int counts[4] = {};
@@ -224,13 +259,23 @@ TEST_F(LogicScene, TimelinesAreRunAndTheirQuickTimeEventsBranch)
 {
     FrontEndPackage package;
     ScreenWriter prompt(package, "Prompt");
-    MovieWriter(package, "Leap").At(0.2f).QuickTimeEvent({ .m_name = "Dodge", .m_screen = "Prompt" }, 0.5f).Length(2);
+    MovieWriter(package, "Leap")
+        .At(0.2f)
+        .QuickTimeEvent({ .m_name = "Dodge", .m_screen = "Prompt" }, 0.5f)
+        .Length(2);
     MovieWriter(package, "Long").Length(60);
     package.Write(m_yard.m_pack, "fight");
-    Script().Line("StartTimeline", "Leap").Line("WaitForQTEResult", "Dodge", "Won", false, "Lost", false).Mark("Won")
-        .Line("Label", "Lost").Line("WaitForTimelineFinished", "Leap")
-        .Line("StartTimeline", "Long").Line("EndTimeline", "Long").Line("WaitForTimelineFinished", "Long")
-        .Line("ShowText", "Run", 0.0f, false).Line("StartTimeline", "Missing");
+    Script()
+        .Line("StartTimeline", "Leap")
+        .Line("WaitForQTEResult", "Dodge", "Won", false, "Lost", false)
+        .Mark("Won")
+        .Line("Label", "Lost")
+        .Line("WaitForTimelineFinished", "Leap")
+        .Line("StartTimeline", "Long")
+        .Line("EndTimeline", "Long")
+        .Line("WaitForTimelineFinished", "Long")
+        .Line("ShowText", "Run", 0.0f, false)
+        .Line("StartTimeline", "Missing");
     Enter(m_yard);
 
     Run(0.5f);
@@ -245,9 +290,16 @@ TEST_F(LogicScene, TimelinesAreRunAndTheirQuickTimeEventsBranch)
 
 TEST_F(LogicScene, TheOverlayListsTheScriptsOfItsFilter)
 {
-    Script("BossFight").Line("WaitForBossModeFinished", "Boss").Line("SetBossMode", "Idle", 2.0f).With("Boss", "Boss")
-        .Line("WaitForRegionActive", "Arena").Line("SetWWiseState", "Mood", "Grim", "None").Line("StartChallengeTimer")
-        .Line("Persistence", "Fight", "PauseIfSaveAvailable").Spawn("A").Mark("End");
+    Script("BossFight")
+        .Line("WaitForBossModeFinished", "Boss")
+        .Line("SetBossMode", "Idle", 2.0f)
+        .With("Boss", "Boss")
+        .Line("WaitForRegionActive", "Arena")
+        .Line("SetWWiseState", "Mood", "Grim", "None")
+        .Line("StartChallengeTimer")
+        .Line("Persistence", "Fight", "PauseIfSaveAvailable")
+        .Spawn("A")
+        .Mark("End");
     Script("Other").Line("Finish");
     Enter(m_yard);
     EXPECT_EQ(Get("BossFight").m_lines.size(), 9u);
@@ -275,12 +327,17 @@ TEST_F(LogicScene, AScriptGoesOnFromItsSavedLineAfterARestart)
     const auto persist = [&](const char* mode)
     {
         script.Line("Persistence", "Fight", mode);
-        for (const char* name : { "Script", "Wall", "Breached", "Timer", "FollowCamera", "Player", "Bystander" })
+        for (const char* name :
+             { "Script", "Wall", "Breached", "Timer", "FollowCamera", "Player", "Bystander" })
             script.With("PersistentEntity", name);
     };
     persist("RestoreFromSave");
-    script.Line("WaitForTime", 0.5f).Spawn("A").Line("StartZoomCamera", "Zoom").Line("MusicEvent", "Play_Objective")
-        .Line("WaitForObjectExistence", "UntilNoneExist").With("Object", "Wall");
+    script.Line("WaitForTime", 0.5f)
+        .Spawn("A")
+        .Line("StartZoomCamera", "Zoom")
+        .Line("MusicEvent", "Play_Objective")
+        .Line("WaitForObjectExistence", "UntilNoneExist")
+        .With("Object", "Wall");
     persist("Save");
     script.Line("Persistence", "Fight", "Commit").Line("WaitForTime", 2.0f).Spawn("B").Mark("End");
     Script("Bystander").Line("WaitForTime", 100.0f);
@@ -321,9 +378,14 @@ TEST_F(LogicScene, AScriptGoesOnFromItsSavedLineAfterARestart)
 
 TEST_F(LogicScene, WhatIsSavedAfterAResetCountsOnlyOnceItIsCommitted)
 {
-    Script().Line("Persistence", "Fight", "Reset").Line("Persistence", "Fight", "Save")
-        .Line("Persistence", "Fight", "PauseIfSaveAvailable").Line("Persistence", "Fight", "RestoreFromSave")
-        .Line("Persistence", "Fight", "PauseIfSaveAvailable").Line("Persistence", "Fight", "Commit").Mark("End");
+    Script()
+        .Line("Persistence", "Fight", "Reset")
+        .Line("Persistence", "Fight", "Save")
+        .Line("Persistence", "Fight", "PauseIfSaveAvailable")
+        .Line("Persistence", "Fight", "RestoreFromSave")
+        .Line("Persistence", "Fight", "PauseIfSaveAvailable")
+        .Line("Persistence", "Fight", "Commit")
+        .Mark("End");
     Enter(m_yard);
 
     EXPECT_TRUE(Get().m_stopped && PersistentDataMgr::FindChunk(NameHash("Fight")));

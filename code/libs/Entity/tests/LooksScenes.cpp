@@ -209,7 +209,9 @@ TEST_F(LooksScene, TheScreenShowsHowBadlyAndFromWhereTheHeroIsHurt)
 TEST_F(LooksScene, TheBossVignettesFadeByTheirValues)
 {
     for (const char* name : { "VFX_FinalBoss_Vignette_Good", "VFX_FinalBoss_Vignette_Bad", "Frost" })
-        m_yard.Entity(name, "GameEffect").SetText("EffectFilename", "hurt_border.lef").Set("Duration", "Infinite");
+        m_yard.Entity(name, "GameEffect")
+            .SetText("EffectFilename", "hurt_border.lef")
+            .Set("Duration", "Infinite");
     EnterYard();
     HealthVignette& vignette = *HealthVignette::GetCurrent();
     const GameEffect& bad = *vignette.m_bad.m_effect.Get();

@@ -33,8 +33,12 @@ protected:
     }
     LevelData::Node& Place(const char* name, const char* info, const Vec3& position, bool automatic = true)
     {
-        return m_yard.Entity(name, "Pickup", position).Set("Pickup", info).SetText("RenderMesh", "Box")
-            .Set("Autopickup", automatic).Set("Proximity", 1.5f).Set("GlowEffect", "Glow");
+        return m_yard.Entity(name, "Pickup", position)
+            .Set("Pickup", info)
+            .SetText("RenderMesh", "Box")
+            .Set("Autopickup", automatic)
+            .Set("Proximity", 1.5f)
+            .Set("GlowEffect", "Glow");
     }
     LevelData::Node& PlaceChest(const char* name, const Vec3& position)
     {
@@ -48,7 +52,10 @@ protected:
                 return chest;
         return nullptr;
     }
-    static int Count(int type, const char* name) { return InventoryMgr::GetItemCount(type, name, Hero().m_pInventory); }
+    static int Count(int type, const char* name)
+    {
+        return InventoryMgr::GetItemCount(type, name, Hero().m_pInventory);
+    }
     static std::string Prompt()
     {
         const char* const text = InteractionMgr::GetPromptText();
@@ -91,7 +98,10 @@ TEST_F(LootScene, APotionTurnsAtItsPromptAndIsDrunk)
 TEST_F(LootScene, WithAFullCollectionNothingHappensUntilThereIsRoomAndThenOnlyOnce)
 {
     Info("Tune", "MusicTrack");
-    Place("Record", "Tune", { 0, 0, 5 }).Set("CreateOnPickup", "Rewards").Set("LinkedData", "Finds").Set("OnPickupAudioEvent", "Play_ItemPickup");
+    Place("Record", "Tune", { 0, 0, 5 })
+        .Set("CreateOnPickup", "Rewards")
+        .Set("LinkedData", "Finds")
+        .Set("OnPickupAudioEvent", "Play_ItemPickup");
     Enter(m_yard);
     PersistentDataChunk& global = *PersistentDataMgr::GetGlobalChunk();
     const auto countFinds = [&, variable = global.AddS32("Finds")]
@@ -146,7 +156,10 @@ TEST_F(LootScene, ARewardIsDrawnThrownAndExpires)
 {
     Info("Tonic", "Potion");
     m_yard.Add("Bag").SetText("RenderMesh", "Box").SetItems("Pickup", { "Tonic" });
-    m_yard.Entity("Drop", "Pickup", { 5, 1, 5 }).Set("PickupType", "Inventory").Set("InventoryName", "Bag").Set("LifeTime", 5.0f);
+    m_yard.Entity("Drop", "Pickup", { 5, 1, 5 })
+        .Set("PickupType", "Inventory")
+        .Set("InventoryName", "Bag")
+        .Set("LifeTime", 5.0f);
     m_yard.Entity("Bare", "Pickup").Set("Pickup", "Unknown");
     Enter(m_yard);
     Pickup& drop = *Find<Pickup>("Drop");
@@ -169,7 +182,10 @@ TEST_F(LootScene, ARewardIsDrawnThrownAndExpires)
 TEST_F(LootScene, AChestIsOpenedAndThenEmptied)
 {
     Info("Paper", "DailyAugurist");
-    PlaceChest("Chest", { 0, 0, 1.5f }).Set("Pickup", "Paper").Set("PickupCount", 2.7f).Set("ChestEffect", "Glow");
+    PlaceChest("Chest", { 0, 0, 1.5f })
+        .Set("Pickup", "Paper")
+        .Set("PickupCount", 2.7f)
+        .Set("ChestEffect", "Glow");
     Enter(m_yard);
     Chest& chest = *FindChest();
 

@@ -16,7 +16,8 @@ class PropSceneTest : public EffectSceneTest
 protected:
     void AddGrid()
     {
-        AddNavigation(m_yard.m_pack, m_yard.m_level, "world/yard", { { -14, -1, -14 }, { 14, 2.5f, 14 }, { 0, 0, -9 } });
+        AddNavigation(m_yard.m_pack, m_yard.m_level, "world/yard",
+                      { { -14, -1, -14 }, { 14, 2.5f, 14 }, { 0, 0, -9 } });
     }
 
     static bool IsWalkable(const Vec3& point) { return NavMgr::FindNavDataAt(CELL_ANY, point, 0.5f); }

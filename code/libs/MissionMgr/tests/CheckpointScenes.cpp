@@ -211,7 +211,7 @@ TEST_F(CheckpointScene, ADamagedSaveIsReportedAndRestoresNothing)
     const std::size_t chunk = sound.FindChunk(StoryLocations[0].m_pMission);
     const std::size_t entry = sound.m_bytes.find("S32____", chunk);
     const std::pair<std::size_t, std::uint32_t> damages[] = {
-        { SaveBytes::ChunkCount, 9 }, { chunk, 0 },     { chunk, sound.Get(chunk) + 4 },
+        { SaveBytes::ChunkCount, 9 }, { chunk, 0 },      { chunk, sound.Get(chunk) + 4 },
         { chunk + 16, 0x7FFFFFFF },   { chunk + 32, 2 }, { entry, 0x3454414D }, // "MAT4"
         { entry + 8, 5000 },
     };

@@ -25,9 +25,10 @@ void RegisterTestScript()
 {
     s_script = {};
     s_script.Register(
-        Script, { .m_pfnUpdate = MissionCommon::Update,
-                  .m_pfnQuery = [](void*, const EventRecord& query) { return query.m_action == "IsFCAMission"; },
-                  .m_pfnGetHintTexts = [](void*) { return std::span<const char* const>(Hints); } });
+        Script,
+        { .m_pfnUpdate = MissionCommon::Update,
+          .m_pfnQuery = [](void*, const EventRecord& query) { return query.m_action == "IsFCAMission"; },
+          .m_pfnGetHintTexts = [](void*) { return std::span<const char* const>(Hints); } });
 }
 }
 
@@ -100,8 +101,9 @@ TEST_F(MissionScene, AScriptAnswersUntilItEnds)
     EnterWithoutScript();
     EXPECT_FALSE(MissionMgr::ShowDeathHint());
     RegisterTestScript();
-    EXPECT_FATAL(MissionMgr::TriggerMissionComplete(),
-                 "TriggerMissionComplete:: No mission found with valid m_pfnTriggerMissionComplete function!\n");
+    EXPECT_FATAL(
+        MissionMgr::TriggerMissionComplete(),
+        "TriggerMissionComplete:: No mission found with valid m_pfnTriggerMissionComplete function!\n");
     for (const bool isThere : { true, false })
     {
         EXPECT_EQ(MissionMgr::IsFCAMission(), isThere);

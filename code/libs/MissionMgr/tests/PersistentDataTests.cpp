@@ -67,7 +67,8 @@ TEST_F(PersistentDataTest, HasItsStoredForm)
 
     Chunk().SetS32(Chunk().AddS32("CurrentState"), 5);
     EXPECT_EQ(Save(Chunk()), "\x4C\0\0\0\4\0\0\0\4\3\2\1"s + zero + "\1\0\0\0"s + zero + zero + zero +
-                                 "\1\0\0\0\0\0\0\0CurrentState\0\0\0\0"s + "S32____\0\0\0\0\0\5\0\0\0"s + zero);
+                                 "\1\0\0\0\0\0\0\0CurrentState\0\0\0\0"s + "S32____\0\0\0\0\0\5\0\0\0"s +
+                                 zero);
 }
 
 TEST_F(PersistentDataTest, LoadsByName)

@@ -10,6 +10,7 @@
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "RenderMgr/src/RenderMgrLocal.h"
+#include "RenderMgr/tests/Hall.h"
 #include "RenderMgr/tests/RenderDeviceTest.h"
 #include "SampleData/Content/Locations.h"
 #include "SampleData/Content/Surfaces.h"
@@ -18,7 +19,6 @@
 #include "Vfx/VfxMgr.h"
 #include "gfx/GfxSheen.h"
 #include "tests/support/GuardedMemory.h"
-#include "RenderMgr/tests/Hall.h"
 
 #include <atomic>
 #include <vector>

@@ -14,7 +14,10 @@ class SpellCastingScene : public SpellSceneTest
 protected:
     static SpellCastControl& Control() { return Hero().m_castControl; }
     static SpellType Selected() { return Hero().m_loadout.m_current.m_type; }
-    static bool IsShown(const char* screen) { return CeFrontEndMgr::IsScreenActive(CeFrontEndMgr::FindScreen(screen)); }
+    static bool IsShown(const char* screen)
+    {
+        return CeFrontEndMgr::IsScreenActive(CeFrontEndMgr::FindScreen(screen));
+    }
 };
 }
 

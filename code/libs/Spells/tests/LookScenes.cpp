@@ -17,7 +17,7 @@ TEST_F(SpellLookScene, EachSpellOfTheHeroIsSeenAndHeard)
     m_yard.Wall({ 0, 0, 7 }, { 30, 6, 0.5f });
     EnterYard();
     RenderMgr::GetSettings().m_hdr.m_enabled = false; // pictures are compared
-    Run(3.1f); // effects fade in after a load
+    Run(3.1f);                                        // effects fade in after a load
     const Fighter& caster = Fighter::Spawn({ 6, 0, 1 }, TargetCategory::Good);
     const Vec3 target = { -2, 1.5f, 6.75f };
     const ScreenPicture calm = TakePicture("spells-none");

@@ -34,8 +34,8 @@ constexpr char Night[] = "g_keyLightDir float3 -0.5 0.8 0.3 "
                          "g_IBLColour float4 0.95 1 1.3 1 "
                          "g_ClearColor float4 0.02 0.03 0.08 1 "
                          "g_envScale float 0.3 "
-"HDR_min_tonemap_scalar float 0.6 "
-"HDR_max_tonemap_scalar float 0.8 "
+                         "HDR_min_tonemap_scalar float 0.6 "
+                         "HDR_max_tonemap_scalar float 0.8 "
                          "CAMERA_ZFar float 450 "
                          "BLOOM_enable bool 1 "
                          "ClothFlap_enable int 1 ";
@@ -147,9 +147,11 @@ void Castle::BuildMoat()
     stone.Block(room.At(0, NearBank / 2, -Depth), { room.m_width, Depth, NearBank }, "cobbles");
     stone.Block(room.At(0, FarBank + farLength / 2, -Depth), { room.m_width, Depth, farLength }, "cobbles");
     for (const float side : { -1.0f, 1.0f })
-        stone.Block(room.At(side * (room.m_width - RoomPlan::WallThickness) / 2, (NearBank + FarBank) / 2, -Depth),
-                    { RoomPlan::WallThickness, Depth, FarBank - NearBank });
-    stone.Block(room.At(0, (NearBank + FarBank) / 2, -Depth - 0.5f), { room.m_width, 0.5f, FarBank - NearBank });
+        stone.Block(
+            room.At(side * (room.m_width - RoomPlan::WallThickness) / 2, (NearBank + FarBank) / 2, -Depth),
+            { RoomPlan::WallThickness, Depth, FarBank - NearBank });
+    stone.Block(room.At(0, (NearBank + FarBank) / 2, -Depth - 0.5f),
+                { room.m_width, 0.5f, FarBank - NearBank });
     stone.Water(room.At(0, (NearBank + FarBank) / 2, -0.8f), room.m_width, FarBank - NearBank);
     stone.Write(m_pack, m_level, "Moat");
     AddSoundEmitter(m_level, "MoatSound", "Play_Water", room.At(0, (NearBank + FarBank) / 2), 12);
@@ -251,7 +253,8 @@ void Castle::TeachDashing()
     AddCheckpoint(m_level, "MoatCheckpoint", room.Between(1, 3));
     AddTip(m_level, "TIP_DASH", room.Between(3.5f, NearBank));
     AddRegion(m_level, "FarBank", "Region_FlitstrideTo", room.Between(FarBank, FarBank + 5, -1));
-    AddPitfall(m_level, "Drowning", { room.At(0, (NearBank + FarBank) / 2, -4), { room.m_width, 3, FarBank - NearBank } });
+    AddPitfall(m_level, "Drowning",
+               { room.At(0, (NearBank + FarBank) / 2, -4), { room.m_width, 3, FarBank - NearBank } });
 }
 
 // Three spells break the gate's ward. It swings open in slow motion, seen from close by.
@@ -267,7 +270,10 @@ void Castle::LockGate()
         .With("MessageType", "LOGIC_A");
     DefineRegion(m_level, "GateOpener", "Region_AnimPhysObjControl", room.Between(FarBank, 30))
         .Set("AnimObject", "Gate");
-    m_level.Add("GateView").Set("EntityType", "Locator").Set("Creation", "Immediate").SetPlace(gate + WorldUp * 1.5f, 0);
+    m_level.Add("GateView")
+        .Set("EntityType", "Locator")
+        .Set("Creation", "Immediate")
+        .SetPlace(gate + WorldUp * 1.5f, 0);
     AddZoomCamera(m_level, "GateCamera", "GateView", 0.6f);
     AddSlowMotion(m_level, "GateSlowMotion", 0.4f);
 
@@ -311,13 +317,16 @@ void Castle::JoinRooms()
 {
     PortalData portals;
     for (std::size_t i = 1; i < std::size(Rooms); ++i)
-        portals.AddOpening(Rooms[i - 1].m_pName, Rooms[i].m_pName, Rooms[i].At(0, 0, RoomPlan::DoorHeight / 2),
+        portals.AddOpening(Rooms[i - 1].m_pName, Rooms[i].m_pName,
+                           Rooms[i].At(0, 0, RoomPlan::DoorHeight / 2),
                            { RoomPlan::DoorWidth, RoomPlan::DoorHeight, 0 });
     portals.Write(m_pack, "world/castle");
 
     // The moat parts the ground in two.
-    AddNavigation(m_pack, m_level, "world/castle_outer", { Gatehouse.At(-8, 0, -1), Moat.At(8, 10, 2.5f), Start });
-    AddNavigation(m_pack, m_level, "world/castle_inner", { Moat.At(-16, 10, -1), Yard.At(16, 32, 2.5f), Yard.At(0, 2) });
+    AddNavigation(m_pack, m_level, "world/castle_outer",
+                  { Gatehouse.At(-8, 0, -1), Moat.At(8, 10, 2.5f), Start });
+    AddNavigation(m_pack, m_level, "world/castle_inner",
+                  { Moat.At(-16, 10, -1), Yard.At(16, 32, 2.5f), Yard.At(0, 2) });
 }
 
 void Castle::Write()

@@ -38,7 +38,8 @@ void BuildEndWall(Masonry& masonry, const RoomPlan& plan, float z, bool hasDoor)
     for (const float side : { -1.0f, 1.0f })
     {
         masonry.Block({ side * (width + Door) / 4, 0, z }, { (width - Door) / 2, plan.m_height, Thickness });
-        masonry.Block({ side * (Door / 2 + 0.15f), 0, z }, { 0.4f, RoomPlan::DoorHeight, Thickness + 0.2f }, "tiles");
+        masonry.Block({ side * (Door / 2 + 0.15f), 0, z }, { 0.4f, RoomPlan::DoorHeight, Thickness + 0.2f },
+                      "tiles");
     }
     masonry.Block({ 0, RoomPlan::DoorHeight, z }, { Door, plan.m_height - RoomPlan::DoorHeight, Thickness });
     masonry.Block({ 0, RoomPlan::DoorHeight - 0.05f, z }, { Door + 1, 0.45f, Thickness + 0.3f }, "tiles");
@@ -46,7 +47,8 @@ void BuildEndWall(Masonry& masonry, const RoomPlan& plan, float z, bool hasDoor)
 
 std::uint32_t MakeOpaque(const Vec3& colour)
 {
-    const auto byte = [](float value) { return static_cast<std::uint32_t>(std::clamp(value, 0.0f, 1.0f) * 255); };
+    const auto byte = [](float value)
+    { return static_cast<std::uint32_t>(std::clamp(value, 0.0f, 1.0f) * 255); };
     return 0xFF000000 | byte(colour.x) << 16 | byte(colour.y) << 8 | byte(colour.z);
 }
 
@@ -103,8 +105,10 @@ void Masonry::AddTurned(const Vec3& position, const std::vector<std::pair<float,
             const float angle = FullTurn * side / Sides;
             const float u = -repeats * side / Sides;
             const Vec3 out = RotateAboutVertical(normal, angle);
-            vertices.push_back({ position + RotateAboutVertical({ 0, low, lowRadius }, angle), out, { u, slope } });
-            vertices.push_back({ position + RotateAboutVertical({ 0, high, highRadius }, angle), out, { u, 0 } });
+            vertices.push_back(
+                { position + RotateAboutVertical({ 0, low, lowRadius }, angle), out, { u, slope } });
+            vertices.push_back(
+                { position + RotateAboutVertical({ 0, high, highRadius }, angle), out, { u, 0 } });
             if (side < Sides)
                 for (const int corner : { 0, 2, 1, 1, 2, 3 })
                     indices.push_back(static_cast<std::uint16_t>(2 * side + corner));
@@ -129,7 +133,8 @@ Masonry& Masonry::Pillar(const Vec3& position, float height)
 Masonry& Masonry::Tower(const Vec3& position, float radius, float height)
 {
     const float rim = radius + 0.5f;
-    AddTurned(position, { { radius, 0 }, { radius, height - 1.5f }, { rim, height - 1 }, { rim, height } }, "stone");
+    AddTurned(position, { { radius, 0 }, { radius, height - 1.5f }, { rim, height - 1 }, { rim, height } },
+              "stone");
     AddTurned(position, { { rim, height }, { rim + 0.4f, height }, { 0, height + 2.2f * radius } }, "slates");
     for (const Vec3& out : { Vec3{ 0, 0, -1 }, Vec3{ 1, 0, 0 }, Vec3{ -1, 0, 0 } })
         Window(position + out * (radius - 0.05f) + WorldUp * (height - 4), out);
@@ -140,7 +145,8 @@ Masonry& Masonry::Battlement(const Vec3& from, const Vec3& to)
 {
     const int count = static_cast<int>(Distance(from, to) / 1.8f);
     for (int i = 0; i < count; ++i)
-        Block(from + (to - from) * ((i + 0.5f) / count), from.x == to.x ? Vec3{ 0.6f, 0.8f, 1 } : Vec3{ 1, 0.8f, 0.6f });
+        Block(from + (to - from) * ((i + 0.5f) / count),
+              from.x == to.x ? Vec3{ 0.6f, 0.8f, 1 } : Vec3{ 1, 0.8f, 0.6f });
     return *this;
 }
 
@@ -163,7 +169,8 @@ Masonry& Masonry::Window(const Vec3& sill, const Vec3& out)
 Masonry& Masonry::Water(const Vec3& centre, float width, float depth)
 {
     m_set.AddMesh(GFX_MESH_REFLECTS | GFX_MESH_REFRACTS)
-        .AddQuad(centre + Vec3{ -width / 2, 0, depth / 2 }, { width, 0, 0 }, { 0, 0, -depth }, GetMaterial("water"));
+        .AddQuad(centre + Vec3{ -width / 2, 0, depth / 2 }, { width, 0, 0 }, { 0, 0, -depth },
+                 GetMaterial("water"));
     return *this;
 }
 

@@ -34,7 +34,12 @@ float GetBorder(float x, float y)
 
 EffectData::Layer& AddMark(EffectData& effect, const char* texture, float size)
 {
-    return effect.AddLayer(texture, ParticleLook::Plain).OverScene().Burst(1).Life(Lasting).Size(size).Tinted();
+    return effect.AddLayer(texture, ParticleLook::Plain)
+        .OverScene()
+        .Burst(1)
+        .Life(Lasting)
+        .Size(size)
+        .Tinted();
 }
 
 // It grows with the effect's blend.

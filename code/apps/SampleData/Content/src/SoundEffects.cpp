@@ -59,7 +59,7 @@ void AddMenuSounds(SoundBank& global)
     add.Menu("Play_ItemSpell", Echoed(Melody("D5 F#5 A5 D6 F#6", 0.08f)));
     add.Menu("Play_ItemPotion", Zap(400, 700, 0.1f) + After(0.1f, Chime(Pitch("A5"), 0.5f)));
     add.Menu("Play_ItemPickup", Melody("G5 D6", 0.07f, Chime, 0.6f));
-    add.Menu(0x93ADC947, Echoed(Melody("E5 B5 E6", 0.1f)));                          // a symbol is found
+    add.Menu(0x93ADC947, Echoed(Melody("E5 B5 E6", 0.1f)));                             // a symbol is found
     add.Menu(0x10EDC728, Rustle(2200, 0.25f) + After(0.15f, Chime(Pitch("G5"), 0.5f))); // a paper
     add.Menu(0xADD512F8, Rustle(3000, 0.15f) + After(0.1f, Melody("C5 E5 G5", 0.08f))); // a broadcast
     add.Menu("Play_ItemInvFull", Melody("F4 E4", 0.1f, Pluck, 0.3f));
@@ -93,7 +93,10 @@ void AddClutterSounds(SoundBank& global)
 {
     constexpr float Range = 25;
     global.Sound("Knock", "World", Thud(120, 0.18f) + Tick(260) * 0.6f).Range(Range);
-    global.Sound("Rolling", "World", Wind(130, 2)).Range(Range).Loop().Volume(ClutterMotion::RollingParameter, 40);
+    global.Sound("Rolling", "World", Wind(130, 2))
+        .Range(Range)
+        .Loop()
+        .Volume(ClutterMotion::RollingParameter, 40);
     global.Sound("Scrape", "World", Rustle(500, 0.3f)).Gain(0.4f).Range(Range);
     global.Dialogue(ClutterMotion::SoundEvent)
         .Path({ Any, Any, Any, "Impact" }, "Knock")

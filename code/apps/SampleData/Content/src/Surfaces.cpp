@@ -124,7 +124,12 @@ void AddSurfaces(PackWriter& pack)
     AddRelief(pack, "stone", GetStoneHeight, { 0.58f, 0.56f, 0.54f }, { 0.3f, 0.29f, 0.28f });
     AddRelief(pack, "cobbles", GetCobbleHeight, { 0.5f, 0.48f, 0.46f }, { 0.22f, 0.21f, 0.18f });
     AddRelief(pack, "slates", GetBrickHeight, { 0.22f, 0.26f, 0.36f }, { 0.1f, 0.11f, 0.15f });
-    AddTexture(pack, "banner", Picture(64, 64, [](int x, int y) { return std::abs(std::abs(x - 32) + std::abs(y - 32) - 18) < 2 ? 0xFFC8A040u : 0xFF701C24u; }));
+    AddTexture(pack, "banner",
+               Picture(64, 64,
+                       [](int x, int y) {
+                           return std::abs(std::abs(x - 32) + std::abs(y - 32) - 18) < 2 ? 0xFFC8A040u
+                                                                                         : 0xFF701C24u;
+                       }));
     AddTexture(pack, "glow", Picture(0xFFFFC870));
     AddTexture(pack, "metal", Picture(0xFF909498));
     AddTexture(pack, "metal_relief", Picture(0xFF8080FF));

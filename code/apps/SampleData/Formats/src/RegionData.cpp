@@ -1,6 +1,7 @@
 #include "SampleData/Formats/RegionData.h"
 
-LevelData::Node& DefineRegion(LevelData& level, const std::string& name, const char* type, const RegionBox& box)
+LevelData::Node& DefineRegion(LevelData& level, const std::string& name, const char* type,
+                              const RegionBox& box)
 {
     return level.Add(name)
         .Set("EntityType", type)

@@ -29,7 +29,9 @@ constexpr struct
 {
     const char* m_pKey;
     float m_shareLeft;
-} ProgressDialogues[] = { { "Dialog100", 1 }, { "Dialog75", 0.75f }, { "Dialog50", 0.5f }, { "Dialog25", 0.25f } };
+} ProgressDialogues[] = {
+    { "Dialog100", 1 }, { "Dialog75", 0.75f }, { "Dialog50", 0.5f }, { "Dialog25", 0.25f }
+};
 
 float Now()
 {
@@ -177,7 +179,8 @@ bool MayOpen(const HackDoor& hack)
     if (spawner->m_pCurrentWave)
         spawner->m_pCurrentWave->m_stopSpawning = true;
     spawner->m_stopAfterWave = true;
-    return spawner->IsFinished() || (!spawner->m_waves.empty() && spawner->m_waves.back().AreAllMembersHealthZero());
+    return spawner->IsFinished() ||
+           (!spawner->m_waves.empty() && spawner->m_waves.back().AreAllMembersHealthZero());
 }
 
 void PlayOpeningEffect(const HackDoor& hack, const Grimcloak2& unlocker)
@@ -256,7 +259,8 @@ void Complete(HackDoor& hack)
         SetBarVisible(false);
     hack.m_state = HackDoor::DONE;
     // Last: the mission may answer by ending this entity.
-    GameEventManager::Fire(hack.m_pNode->GetText("OnCompletionGameEvent"), hack.m_pNode->GetText("OnCompletionEventData"));
+    GameEventManager::Fire(hack.m_pNode->GetText("OnCompletionGameEvent"),
+                           hack.m_pNode->GetText("OnCompletionEventData"));
 }
 
 void Update(void* owner)

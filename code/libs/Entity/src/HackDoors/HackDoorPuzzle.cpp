@@ -43,8 +43,8 @@ void Draw(const Ring& ring, Matrix44 camera)
     constexpr Vec3 HalfBox = { 0.05f, 0.05f, 0.05f };
 
     PlaceDebugText(150, 180 + 30 * ring.m_index, White);
-    GfxFont::Printf("m_currentRotation %.2f : m_rotation %.2f, lerpTo %.2f : m_rotationoffset %2.f", ring.m_current,
-                    ring.m_target, ring.m_target, ring.m_offset);
+    GfxFont::Printf("m_currentRotation %.2f : m_rotation %.2f, lerpTo %.2f : m_rotationoffset %2.f",
+                    ring.m_current, ring.m_target, ring.m_target, ring.m_offset);
 
     camera.SetTranslation(camera.TransformPoint({ 0, 0, DistanceFromCamera }));
     const float radius = 0.2f * (ring.m_index + 1) + 0.05f * ring.m_index;
@@ -53,7 +53,8 @@ void Draw(const Ring& ring, Matrix44 camera)
     {
         Matrix44 frame = MatrixIdentity;
         MatrixSetRotationZ(&frame, -(box + ring.m_offset + ring.m_current) * DegreesToRadians);
-        frame.SetTranslation(frame.GetRow(1) * radius - Vec3{ 0, 0, box / 10000.0f }); // the notch lies on top
+        frame.SetTranslation(frame.GetRow(1) * radius -
+                             Vec3{ 0, 0, box / 10000.0f }); // the notch lies on top
         frame = frame * camera;
         GfxUtils::DrawBoxLocked(HalfBox, HalfBox, box == BoxCount - 1 ? NotchColour : colour, &frame);
     }
@@ -108,7 +109,8 @@ void Update(void* owner)
 
     Ring& ring = *puzzle.m_pActiveRing;
     TurnWithStick(ring);
-    if (std::fabs(ring.GetAngle() - HackDoorPuzzle::SolvedAngle) >= Tolerance || !Input::IsActionPressed(ActionConfirm))
+    if (std::fabs(ring.GetAngle() - HackDoorPuzzle::SolvedAngle) >= Tolerance ||
+        !Input::IsActionPressed(ActionConfirm))
         return;
     ring.m_target = ring.m_current = HackDoorPuzzle::SolvedAngle;
     ring.m_offset = 0;

@@ -42,7 +42,8 @@ struct ShowTextLine : LogicLine
     const char* m_pTextId;
     bool m_isHint; // else the objective
 
-    explicit ShowTextLine(const LogicArguments& in) : LogicLine(in, 2), m_pTextId(in.GetText(1)), m_isHint(in.GetInt(3))
+    explicit ShowTextLine(const LogicArguments& in)
+        : LogicLine(in, 2), m_pTextId(in.GetText(1)), m_isHint(in.GetInt(3))
     {
     }
 
@@ -167,7 +168,8 @@ struct SetNPCHealthLine : LogicLine
     const char* m_pNpc;
     float m_health;
 
-    explicit SetNPCHealthLine(const LogicArguments& in) : LogicLine(in, 2), m_pNpc(in.GetText(1)), m_health(in.GetFloat(2))
+    explicit SetNPCHealthLine(const LogicArguments& in)
+        : LogicLine(in, 2), m_pNpc(in.GetText(1)), m_health(in.GetFloat(2))
     {
     }
 
@@ -177,7 +179,10 @@ struct SetNPCHealthLine : LogicLine
             npc->m_health = m_health;
         return LogicResult::NEXT;
     }
-    void Describe(bool) const override { GfxFont::Printf("SetNPC Health: NPC %s Health %2.0f", m_pNpc, m_health); }
+    void Describe(bool) const override
+    {
+        GfxFont::Printf("SetNPC Health: NPC %s Health %2.0f", m_pNpc, m_health);
+    }
 };
 
 // The mode, any number of settings, and "Boss".

@@ -49,7 +49,10 @@ struct GotoRandomLine : LogicLine
         }
         return { LogicResult::JUMP, LogicController::NoLine };
     }
-    void Describe(bool running) const override { GfxFont::Printf(running ? "Going to Random" : "Goto Random"); }
+    void Describe(bool running) const override
+    {
+        GfxFont::Printf(running ? "Going to Random" : "Goto Random");
+    }
 };
 
 struct GotoIfNPCHealthLine : LogicLine

@@ -154,7 +154,8 @@ void LogicController::HandleEvent(const EventRecord& event)
 
 int LogicController::AddMessage(std::int32_t message)
 {
-    const int slot = static_cast<int>(std::find(m_messages, m_messages + m_messageCount, message) - m_messages);
+    const int slot =
+        static_cast<int>(std::find(m_messages, m_messages + m_messageCount, message) - m_messages);
     if (slot == MaxMessages)
         FATAL("LogicController::AddMessage - No rrom for message %d!\n", message);
     if (slot == m_messageCount)

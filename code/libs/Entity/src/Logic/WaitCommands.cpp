@@ -85,13 +85,15 @@ struct WaitForObjectExistenceLine : LogicLine
         { "UntilNoneExist", "None", [](int existing, int) { return existing == 0; } }, // also for other texts
         { "UntilAllExist", "All", [](int existing, int total) { return existing == total; } },
         { "UntilSomeExist", "Some", [](int existing, int) { return existing > 0; } },
-        { "UntilNotAllExist", "Not All", [](int existing, int total) { return existing > 0 && existing < total; } },
+        { "UntilNotAllExist", "Not All",
+          [](int existing, int total) { return existing > 0 && existing < total; } },
     };
 
     const Mode* m_pMode = &Modes[0];
     LogicNames m_objects;
 
-    explicit WaitForObjectExistenceLine(const LogicArguments& in) : LogicLine(in, 1), m_objects(in, 2, "Object")
+    explicit WaitForObjectExistenceLine(const LogicArguments& in)
+        : LogicLine(in, 1), m_objects(in, 2, "Object")
     {
         for (const Mode& mode : Modes)
             if (strcmp(mode.m_pName, in.GetText(1)) == 0)
@@ -108,11 +110,13 @@ struct WaitForObjectExistenceLine : LogicLine
 
     LogicResult Update() override
     {
-        return m_pMode->m_pfnIsMet(CountExisting(), m_objects.GetCount()) ? LogicResult::NEXT_NOW : LogicResult::STAY;
+        return m_pMode->m_pfnIsMet(CountExisting(), m_objects.GetCount()) ? LogicResult::NEXT_NOW
+                                                                          : LogicResult::STAY;
     }
     void Describe(bool) const override
     {
-        GfxFont::Printf("Wait: %s Exist (%d/%d)", m_pMode->m_pDescription, CountExisting(), m_objects.GetCount());
+        GfxFont::Printf("Wait: %s Exist (%d/%d)", m_pMode->m_pDescription, CountExisting(),
+                        m_objects.GetCount());
     }
 };
 
@@ -129,8 +133,9 @@ struct WaitForQTEResultLine : LogicLine
     Branch m_failure;
 
     explicit WaitForQTEResultLine(const LogicArguments& in)
-        : LogicLine(in, 5), m_pEvent(in.GetText(1)), m_success{ in.GetText(2), in.GetInt(3) != 0 },
-          m_failure{ in.GetText(4), in.GetInt(5) != 0 }
+        : LogicLine(in, 5), m_pEvent(in.GetText(1)), m_success{ in.GetText(2), in.GetInt(3) != 0 }, m_failure{
+              in.GetText(4), in.GetInt(5) != 0
+          }
     {
     }
 
@@ -158,7 +163,8 @@ struct WaitForPlayerHealthLessThanLine : LogicLine
 {
     float m_threshold;
 
-    explicit WaitForPlayerHealthLessThanLine(const LogicArguments& in) : LogicLine(in, 1), m_threshold(in.GetFloat(1))
+    explicit WaitForPlayerHealthLessThanLine(const LogicArguments& in)
+        : LogicLine(in, 1), m_threshold(in.GetFloat(1))
     {
     }
 

@@ -37,9 +37,9 @@ constexpr struct
     const char* m_pPotion;
     std::uint32_t m_tint;
 } GlowTints[] = {
-    { "VolatileFlask", 0xFF2C64E2 },  { "Pixletbane", 0xFFC1C147 },     { "GloomDust", 0xFF6E1EFF },
-    { "StranguloGas", 0xFF7BB75E },   { "Guisebrew", 0xFFB432B4 },      { "ElixirOfLife", 0xFFBB4343 },
-    { "FortunFortunel", 0xFFCFA047 }, { "FireProtection", 0xFF47CFC7 }, { "VigourTonic", 0xFFBB4343 },
+    { "VolatileFlask", 0xFF2C64E2 },  { "Pixletbane", 0xFFC1C147 },      { "GloomDust", 0xFF6E1EFF },
+    { "StranguloGas", 0xFF7BB75E },   { "Guisebrew", 0xFFB432B4 },       { "ElixirOfLife", 0xFFBB4343 },
+    { "FortunFortunel", 0xFFCFA047 }, { "FireProtection", 0xFF47CFC7 },  { "VigourTonic", 0xFFBB4343 },
     { "MightDraught", 0xFFBB4343 },   { "BalmrootEssence", 0xFFBB4343 },
 };
 
@@ -152,7 +152,8 @@ void CreateGlow(Pickup& pickup, const NamedData& node)
 {
     const NameKey named = node.GetText("GlowEffect", "None");
     GDBHandle glow;
-    CreateEntityFromNode(LevelMgr::FindActiveNamedData(named == "None" ? "VFX_Pickup_Glow" : named), pickup.m_matrix, &glow);
+    CreateEntityFromNode(LevelMgr::FindActiveNamedData(named == "None" ? "VFX_Pickup_Glow" : named),
+                         pickup.m_matrix, &glow);
     pickup.m_glow = glow;
 
     const NamedData* const info = LevelMgr::FindActiveNamedData(pickup.m_infoName);

@@ -42,7 +42,8 @@ const char* FindAnimation(const char* audioEvent)
     if (!line)
         return "";
     for (const GDBEntry& entry : GameDB::GetEntries(RESTYPE_FACSANIM))
-        if (const char* const name = GameDB::GetName(entry.m_pOwner); AsSoundName(name).find(line) != std::string::npos)
+        if (const char* const name = GameDB::GetName(entry.m_pOwner);
+            AsSoundName(name).find(line) != std::string::npos)
             return strchr(name, ':') + 1;
     return "";
 }
@@ -200,7 +201,8 @@ void FacsSyncEditor::ReadOffsetFile(const char* path, float* offset)
     if (!file)
         return;
     for (char line[64]; fgets(line, sizeof line, file);)
-        if (char word[sizeof line]; sscanf(line, "%63s", word) == 1 && strncmp(word, OffsetKeyword, strlen(OffsetKeyword)) == 0)
+        if (char word[sizeof line];
+            sscanf(line, "%63s", word) == 1 && strncmp(word, OffsetKeyword, strlen(OffsetKeyword)) == 0)
             sscanf(line, "%*s %f", offset);
     fclose(file);
 }

@@ -42,14 +42,18 @@ void LayStones(Joiner& joiner, const Stage& stage)
             const float left = std::max(start, -Length / 2);
             const float right = std::min(start + StoneLength, Length / 2);
             const float outwards = std::fabs(left + right) / Length;
-            const float standing = stage.m_coursesInMiddle + (stage.m_coursesAtEnds - stage.m_coursesInMiddle) * outwards;
+            const float standing =
+                stage.m_coursesInMiddle + (stage.m_coursesAtEnds - stage.m_coursesInMiddle) * outwards;
             ++stone;
             if (course < std::round(standing))
-                joiner.Block(Joiner::Stone, { (left + right) / 2, (course + 0.5f) * Course, 0.015f * Vary(stone, 0) },
-                             { right - left - Joint, Course - Joint, Thickness }, TurnAbout(WorldUp, 2.5f * Vary(stone, 1)));
+                joiner.Block(Joiner::Stone,
+                             { (left + right) / 2, (course + 0.5f) * Course, 0.015f * Vary(stone, 0) },
+                             { right - left - Joint, Course - Joint, Thickness },
+                             TurnAbout(WorldUp, 2.5f * Vary(stone, 1)));
         }
     if (const float height = stage.m_coursesInMiddle * Course; height > 0) // the dark in the joints
-        joiner.Block(Joiner::Iron, { 0, height / 2 - Joint, 0 }, { Length - 0.1f, height - 2 * Joint, Thickness - 0.1f });
+        joiner.Block(Joiner::Iron, { 0, height / 2 - Joint, 0 },
+                     { Length - 0.1f, height - 2 * Joint, Thickness - 0.1f });
 }
 
 void ScatterStones(Joiner& joiner, int count)
@@ -58,8 +62,11 @@ void ScatterStones(Joiner& joiner, int count)
     {
         const float size = 0.22f + 0.09f * Vary(stone, 2);
         const float side = stone % 2 ? 1.0f : -1.0f;
-        const Vec3 place = { 1.2f * Vary(stone, 3), size * 0.15f, side * (0.6f - 0.015f * stone + 0.25f * Vary(stone, 4)) };
-        joiner.Block(Joiner::Stone, place, { size * 1.4f, size * 0.6f, size }, QuatMultiply(TurnAbout({ 1, 0, 0 }, 25 * Vary(stone, 5)), TurnAbout(WorldUp, 90 * Vary(stone, 6))));
+        const Vec3 place = { 1.2f * Vary(stone, 3), size * 0.15f,
+                             side * (0.6f - 0.015f * stone + 0.25f * Vary(stone, 4)) };
+        joiner.Block(Joiner::Stone, place, { size * 1.4f, size * 0.6f, size },
+                     QuatMultiply(TurnAbout({ 1, 0, 0 }, 25 * Vary(stone, 5)),
+                                  TurnAbout(WorldUp, 90 * Vary(stone, 6))));
     }
 }
 
@@ -72,11 +79,14 @@ void WriteStage(PackWriter& pack, const Stage& stage)
     if (stage.m_coursesInMiddle == 0)
         return;
     const float height = (stage.m_coursesInMiddle + stage.m_coursesAtEnds) * Course / 2;
-    CollisionMeshData().AddBox({ 0, height / 2, 0 }, { Length, height, Thickness }, { "COL_Stone" }).Write(pack, stage.m_pMesh);
+    CollisionMeshData()
+        .AddBox({ 0, height / 2, 0 }, { Length, height, Thickness }, { "COL_Stone" })
+        .Write(pack, stage.m_pMesh);
 }
 }
 
-LevelData::Node& AddBreakableWall(PackWriter& pack, LevelData& level, const std::string& name, const Vec3& position, float degrees, int hits)
+LevelData::Node& AddBreakableWall(PackWriter& pack, LevelData& level, const std::string& name,
+                                  const Vec3& position, float degrees, int hits)
 {
     const std::string effect = DefinePropEffect(pack, level, name + "Dust", "collapse", "Play_Collapse");
     LevelData::Node& node = AddEntityNode(level, name, "DestructableCover", position, degrees);

@@ -27,14 +27,17 @@ void AddLeaf(Joiner& joiner, float side)
         const float height = LeafHeight - 0.18f * x * x;
         joiner.Block(Joiner::Planks, { side * x, 0.04f + height / 2, 0 }, { Board - 0.012f, height, 0.07f });
         for (const float y : Rails)
-            joiner.Block(Joiner::Iron, { side * x, y, 0 }, { 0.04f, 0.04f, 0.16f }, TurnAbout({ 0, 0, 1 }, 45));
+            joiner.Block(Joiner::Iron, { side * x, y, 0 }, { 0.04f, 0.04f, 0.16f },
+                         TurnAbout({ 0, 0, 1 }, 45));
     }
     const float middle = side * LeafWidth / 2;
     for (const float y : Rails)
         joiner.Block(Joiner::Iron, { middle, y, 0 }, { LeafWidth - 0.02f, 0.11f, 0.13f });
     const float rise = Rails[1] - Rails[0];
     const float run = LeafWidth - Board;
-    joiner.Block(Joiner::Timber, { middle, Rails[0] + rise / 2, 0 }, { 0.13f, std::hypot(rise, run) - 0.08f, 0.12f }, QuatFromAxisAngle({ 0, 0, 1 }, side * std::atan2(run, rise)));
+    joiner.Block(Joiner::Timber, { middle, Rails[0] + rise / 2, 0 },
+                 { 0.13f, std::hypot(rise, run) - 0.08f, 0.12f },
+                 QuatFromAxisAngle({ 0, 0, 1 }, side * std::atan2(run, rise)));
     joiner.Block(Joiner::Iron, { side * 0.13f, 1.1f, 0 }, { 0.04f, 0.26f, 0.2f });
 }
 
@@ -96,7 +99,8 @@ void WriteGate(PackWriter& pack)
         skeleton.Add(bone, "Root", { side * LeafWidth, 0, 0 });
         AddLeaf(joiner, side);
         joiner.SetBone(skeleton.Find(bone));
-        body.AddGroup("leaf|" + bone + "|").AddBox({ side * LeafWidth / 2, LeafHeight / 2, 0 }, { LeafWidth, LeafHeight, 0.16f });
+        body.AddGroup("leaf|" + bone + "|")
+            .AddBox({ side * LeafWidth / 2, LeafHeight / 2, 0 }, { LeafWidth, LeafHeight, 0.16f });
     }
     skeleton.Write(pack, Gate);
     joiner.Write(Gate);
@@ -117,12 +121,16 @@ void WritePost(PackWriter& pack)
         joiner.Block(Joiner::Stone, { 0, (i + 0.5f) * Course, 0 }, { width, Course, width });
     }
     joiner.Block(Joiner::Stone, { 0, Top + 0.06f, 0 }, { PostWidth + 0.14f, 0.12f, PostWidth + 0.14f });
-    joiner.Turned(Joiner::Stone, { { 0, 0.5f }, { 0.12f, 0.46f }, { 0.19f, 0.34f }, { 0.16f, 0.2f }, { 0.08f, 0.14f }, { 0.2f, 0 } }, 10, { 0, Top + 0.12f, 0 });
+    joiner.Turned(
+        Joiner::Stone,
+        { { 0, 0.5f }, { 0.12f, 0.46f }, { 0.19f, 0.34f }, { 0.16f, 0.2f }, { 0.08f, 0.14f }, { 0.2f, 0 } },
+        10, { 0, Top + 0.12f, 0 });
     joiner.WriteSolid(Post, "COL_Stone");
 }
 }
 
-LevelData::Node& AddGate(PackWriter& pack, LevelData& level, const std::string& name, const Vec3& position, float degrees)
+LevelData::Node& AddGate(PackWriter& pack, LevelData& level, const std::string& name, const Vec3& position,
+                         float degrees)
 {
     if (!pack.Has(RESTYPE_MESH, Gate))
     {

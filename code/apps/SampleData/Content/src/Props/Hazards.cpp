@@ -27,10 +27,23 @@ void WriteBowl(PackWriter& pack)
     Joiner joiner(pack);
     joiner.Begin()
         .Turned(Joiner::Embers, { { 0, Rim + 0.04f }, { 0.2f, Rim + 0.02f }, { 0.38f, Rim - 0.04f } }, 12)
-        .Turned(Joiner::Iron, { { 0.38f, Rim - 0.04f }, { 0.4f, Rim }, { 0.46f, Rim }, { 0.46f, Rim - 0.04f }, { 0.4f, Rim - 0.07f }, { 0.3f, Rim - 0.22f }, { 0.12f, Rim - 0.31f }, { 0, Rim - 0.32f } }, 12)
+        .Turned(Joiner::Iron,
+                { { 0.38f, Rim - 0.04f },
+                  { 0.4f, Rim },
+                  { 0.46f, Rim },
+                  { 0.46f, Rim - 0.04f },
+                  { 0.4f, Rim - 0.07f },
+                  { 0.3f, Rim - 0.22f },
+                  { 0.12f, Rim - 0.31f },
+                  { 0, Rim - 0.32f } },
+                12)
         .Turned(Joiner::Iron, { { 0, 0.5f }, { 0.26f, 0.5f }, { 0.26f, 0.46f }, { 0, 0.46f } }, 12)
         .Turned(Joiner::Stone, { { 0, 0.12f }, { 0.48f, 0.12f }, { 0.55f, 0 } }, 12);
-    AddAround(joiner, 3, [&] { joiner.Block(Joiner::Iron, { 0, 0.5f, 0.27f }, { 0.06f, 0.86f, 0.05f }, TurnAbout({ 1, 0, 0 }, -12)); });
+    AddAround(joiner, 3,
+              [&] {
+                  joiner.Block(Joiner::Iron, { 0, 0.5f, 0.27f }, { 0.06f, 0.86f, 0.05f },
+                               TurnAbout({ 1, 0, 0 }, -12));
+              });
     joiner.WriteSolid(Bowl, "COL_Metal");
 }
 
@@ -38,7 +51,15 @@ void WriteBowl(PackWriter& pack)
 void WriteTurret(PackWriter& pack)
 {
     Joiner pillar(pack);
-    pillar.Begin().Turned(Joiner::Stone, { { 0, 1.45f }, { 0.34f, 1.45f }, { 0.34f, 1.33f }, { 0.2f, 1.2f }, { 0.27f, 0.35f }, { 0.42f, 0.22f }, { 0.42f, 0 } }, 8);
+    pillar.Begin().Turned(Joiner::Stone,
+                          { { 0, 1.45f },
+                            { 0.34f, 1.45f },
+                            { 0.34f, 1.33f },
+                            { 0.2f, 1.2f },
+                            { 0.27f, 0.35f },
+                            { 0.42f, 0.22f },
+                            { 0.42f, 0 } },
+                          8);
     pillar.WriteSolid(Pillar, "COL_Stone");
 
     Joiner orb(pack);
@@ -46,8 +67,10 @@ void WriteTurret(PackWriter& pack)
     AddAround(orb, 4,
               [&]
               {
-                  orb.Block(Joiner::Iron, { 0, -0.45f, 0.29f }, { 0.07f, 0.46f, 0.04f }, TurnAbout({ 1, 0, 0 }, 22));
-                  orb.Block(Joiner::Iron, { 0, -0.08f, 0.33f }, { 0.05f, 0.36f, 0.035f }, TurnAbout({ 1, 0, 0 }, -15));
+                  orb.Block(Joiner::Iron, { 0, -0.45f, 0.29f }, { 0.07f, 0.46f, 0.04f },
+                            TurnAbout({ 1, 0, 0 }, 22));
+                  orb.Block(Joiner::Iron, { 0, -0.08f, 0.33f }, { 0.05f, 0.36f, 0.035f },
+                            TurnAbout({ 1, 0, 0 }, -15));
               });
     orb.Write(Orb);
 }
@@ -71,7 +94,8 @@ LevelData::Node& AddBrazier(PackWriter& pack, LevelData& level, const std::strin
         .Set("RechargeTime", 8.0f);
 }
 
-LevelData::Node& AddTurret(PackWriter& pack, LevelData& level, const std::string& name, const Vec3& position, const std::string& target, const char* spell)
+LevelData::Node& AddTurret(PackWriter& pack, LevelData& level, const std::string& name, const Vec3& position,
+                           const std::string& target, const char* spell)
 {
     if (!pack.Has(RESTYPE_MESH, Orb))
         WriteTurret(pack);

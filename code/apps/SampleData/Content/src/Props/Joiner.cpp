@@ -32,7 +32,8 @@ MaterialData MakePaint(PackWriter& pack, const Paint& paint)
     const auto getTexel = [&](int x, int y)
     {
         const Vec3 colour = paint.m_dark + (paint.m_light - paint.m_dark) * GetNoise(x, y / paint.m_grain);
-        return 0xFF000000 | static_cast<int>(colour.x) << 16 | static_cast<int>(colour.y) << 8 | static_cast<int>(colour.z);
+        return 0xFF000000 | static_cast<int>(colour.x) << 16 | static_cast<int>(colour.y) << 8 |
+               static_cast<int>(colour.z);
     };
     if (!pack.Has(RESTYPE_TEXTURE, paint.m_pName))
         AddTexture(pack, paint.m_pName, Picture(64, 64, getTexel));
@@ -48,7 +49,8 @@ Joiner::Joiner(PackWriter& pack) : m_pack(pack) {}
 int Joiner::GetMaterial(Stuff stuff)
 {
     if (!m_materials.contains(stuff))
-        m_materials[stuff] = m_set.AddMaterial(stuff == Planks ? MakeMaterial("planks") : MakePaint(m_pack, Paints[stuff - Timber]));
+        m_materials[stuff] = m_set.AddMaterial(stuff == Planks ? MakeMaterial("planks")
+                                                               : MakePaint(m_pack, Paints[stuff - Timber]));
     return m_materials[stuff];
 }
 
@@ -68,7 +70,9 @@ Joiner& Joiner::Block(Stuff stuff, const Vec3& centre, const Vec3& size, const Q
         {
             const Vec3 down = face.y == 0 ? -WorldUp : Vec3{ 0, 0, -1 };
             const Vec3 right = down.Cross(face);
-            m_pMesh->AddQuad(frame.TransformPoint((face - right - down).Scaled(size) * 0.5f), frame.TransformDirection(right.Scaled(size)), frame.TransformDirection(down.Scaled(size)), GetMaterial(stuff));
+            m_pMesh->AddQuad(frame.TransformPoint((face - right - down).Scaled(size) * 0.5f),
+                             frame.TransformDirection(right.Scaled(size)),
+                             frame.TransformDirection(down.Scaled(size)), GetMaterial(stuff));
         }
     return *this;
 }
@@ -86,13 +90,18 @@ Joiner& Joiner::Turned(Stuff stuff, const std::vector<Ring>& outline, int sides,
         {
             const float turns = static_cast<float>(side) / sides;
             const Vec3 out = RotateAboutVertical({ 1, 0, 0 }, -360 * turns * DegreesToRadians);
-            const Vec3 normal = (out * (upper.m_height - lower.m_height) + WorldUp * (lower.m_radius - upper.m_radius)).Normalized();
+            const Vec3 normal =
+                (out * (upper.m_height - lower.m_height) + WorldUp * (lower.m_radius - upper.m_radius))
+                    .Normalized();
             const int first = static_cast<int>(vertices.size());
             for (const Ring& ring : { upper, lower })
             {
                 const Vec3 point = out * ring.m_radius + WorldUp * ring.m_height;
                 const bool isLevel = std::fabs(normal.y) > 0.9f;
-                vertices.push_back({ m_frame.TransformPoint(at + point), m_frame.TransformDirection(normal), { isLevel ? point.x : turns * RepeatsAround, isLevel ? point.z : -point.y } });
+                vertices.push_back(
+                    { m_frame.TransformPoint(at + point),
+                      m_frame.TransformDirection(normal),
+                      { isLevel ? point.x : turns * RepeatsAround, isLevel ? point.z : -point.y } });
             }
             if (side == sides)
                 continue;
@@ -136,17 +145,21 @@ Quat TurnAbout(const Vec3& axis, float degrees)
     return QuatFromAxisAngle(axis, degrees * DegreesToRadians);
 }
 
-LevelData::Node& AddEntityNode(LevelData& level, const std::string& name, const char* type, const Vec3& position, float degrees)
+LevelData::Node& AddEntityNode(LevelData& level, const std::string& name, const char* type,
+                               const Vec3& position, float degrees)
 {
     return level.Add(name).Set("EntityType", type).Set("Creation", "Immediate").SetPlace(position, degrees);
 }
 
 void AddSolidNode(LevelData& level, const std::string& name, const std::string& mesh, const Vec3& position)
 {
-    AddEntityNode(level, name, "Terrain", position).SetText("RenderMesh", mesh).SetText("CollisionMesh", mesh);
+    AddEntityNode(level, name, "Terrain", position)
+        .SetText("RenderMesh", mesh)
+        .SetText("CollisionMesh", mesh);
 }
 
-std::string DefinePropEffect(PackWriter& pack, LevelData& level, const std::string& name, const char* effect, const char* sound, bool playsOnce)
+std::string DefinePropEffect(PackWriter& pack, LevelData& level, const std::string& name, const char* effect,
+                             const char* sound, bool playsOnce)
 {
     AddEffects(pack);
     DefineEffect(level, name, effect, playsOnce).Set("DefaultState", "On").Set("AudioStartEvent", sound);

@@ -56,8 +56,8 @@ private:
 Quat TurnAbout(const Vec3& axis, float degrees);
 
 // Of an entity that is made when the location is loaded.
-LevelData::Node& AddEntityNode(LevelData& level, const std::string& name, const char* type, const Vec3& position,
-                               float degrees = 0);
+LevelData::Node& AddEntityNode(LevelData& level, const std::string& name, const char* type,
+                               const Vec3& position, float degrees = 0);
 // Terrain of what WriteSolid wrote.
 void AddSolidNode(LevelData& level, const std::string& name, const std::string& mesh, const Vec3& position);
 // An effect with a sound, which starts when it is made. Returns its name.

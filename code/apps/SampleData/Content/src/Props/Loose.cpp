@@ -21,7 +21,8 @@ void AddPanel(Joiner& joiner, float width, float height)
         joiner.Block(Joiner::Timber, { side * (width - Batten), 0, 0 }, { Batten, height, PanelThickness });
         joiner.Block(Joiner::Timber, { 0, side * (height - Batten), 0 }, { inner.x, Batten, PanelThickness });
     }
-    joiner.Block(Joiner::Timber, {}, { Batten * 0.8f, std::hypot(inner.x, inner.y), PanelThickness * 0.85f }, QuatFromAxisAngle({ 0, 0, 1 }, std::atan2(inner.x, inner.y)));
+    joiner.Block(Joiner::Timber, {}, { Batten * 0.8f, std::hypot(inner.x, inner.y), PanelThickness * 0.85f },
+                 QuatFromAxisAngle({ 0, 0, 1 }, std::atan2(inner.x, inner.y)));
 }
 
 void WriteCrate(PackWriter& pack)
@@ -55,8 +56,11 @@ void WriteCrate(PackWriter& pack)
     {
         Matrix44 frame;
         MatrixFromQuatPos(&frame, panel.m_turn, panel.m_centre);
-        AddPanel(joiner.Begin(std::string("crate_") + panel.m_pName).Place(frame), panel.m_width, panel.m_height);
-        body.AddGroup(panel.m_pName).AddBox(panel.m_centre, { panel.m_width, panel.m_height, PanelThickness }, panel.m_turn).Weigh(Kilograms);
+        AddPanel(joiner.Begin(std::string("crate_") + panel.m_pName).Place(frame), panel.m_width,
+                 panel.m_height);
+        body.AddGroup(panel.m_pName)
+            .AddBox(panel.m_centre, { panel.m_width, panel.m_height, PanelThickness }, panel.m_turn)
+            .Weigh(Kilograms);
         if (panel.m_pHeldBy)
             body.Join(panel.m_pName, panel.m_pHeldBy, panel.m_centre);
     }
@@ -68,8 +72,9 @@ void WriteBarrel(PackWriter& pack)
 {
     constexpr float Height = 1;
     constexpr float Belly = 0.38f;
-    const auto getRing = [](float height, float proud = 0)
-    { return Joiner::Ring{ Belly - 0.3f * (height - Height / 2) * (height - Height / 2) + proud, height }; };
+    const auto getRing = [](float height, float proud = 0) {
+        return Joiner::Ring{ Belly - 0.3f * (height - Height / 2) * (height - Height / 2) + proud, height };
+    };
 
     const float lid = getRing(0).m_radius - 0.03f;
     std::vector<Joiner::Ring> staves = { { 0, Height - 0.04f }, { lid, Height - 0.04f }, { lid, Height } };
@@ -79,20 +84,30 @@ void WriteBarrel(PackWriter& pack)
     Joiner joiner(pack);
     joiner.Begin("barrel").Turned(Joiner::Planks, staves);
     for (const float low : { 0.04f, 0.27f, 0.67f, 0.9f })
-        joiner.Turned(Joiner::Iron, { getRing(low + 0.06f, -0.01f), getRing(low + 0.06f, 0.01f), getRing(low, 0.01f), getRing(low, -0.01f) });
+        joiner.Turned(Joiner::Iron, { getRing(low + 0.06f, -0.01f), getRing(low + 0.06f, 0.01f),
+                                      getRing(low, 0.01f), getRing(low, -0.01f) });
     joiner.Write(Barrel);
 
     // A compound, since only those are heard to roll.
-    CompoundData("COL_Wood").AddGroup("barrel").AddCylinder({ 0, Height / 2, 0 }, Belly, Height, TurnAbout({ 1, 0, 0 }, 90)).Weigh(14).Write(pack, Barrel);
+    CompoundData("COL_Wood")
+        .AddGroup("barrel")
+        .AddCylinder({ 0, Height / 2, 0 }, Belly, Height, TurnAbout({ 1, 0, 0 }, 90))
+        .Weigh(14)
+        .Write(pack, Barrel);
 }
 
-LevelData::Node& AddCompound(LevelData& level, const std::string& name, const char* mesh, const Vec3& position, float degrees)
+LevelData::Node& AddCompound(LevelData& level, const std::string& name, const char* mesh,
+                             const Vec3& position, float degrees)
 {
-    return AddEntityNode(level, name, "Clutter", position, degrees).Set("PhysicsObjectType", "CompoundObject").SetText("NoCollapseRenderMesh", mesh).SetText("PhysicsMesh", mesh);
+    return AddEntityNode(level, name, "Clutter", position, degrees)
+        .Set("PhysicsObjectType", "CompoundObject")
+        .SetText("NoCollapseRenderMesh", mesh)
+        .SetText("PhysicsMesh", mesh);
 }
 }
 
-LevelData::Node& AddCrate(PackWriter& pack, LevelData& level, const std::string& name, const Vec3& position, float degrees)
+LevelData::Node& AddCrate(PackWriter& pack, LevelData& level, const std::string& name, const Vec3& position,
+                          float degrees)
 {
     if (!pack.Has(RESTYPE_MESH, Crate))
         WriteCrate(pack);

@@ -118,7 +118,8 @@ private:
             { x - MoonRadius, y - MoonRadius }, { x + MoonRadius, y + MoonRadius },
             [this](ScreenPoint point)
             {
-                const float seas = Ease(GetClouds(1.5f * point.x + point.y, 1.5f * point.y - point.x), 0.35f, 0.75f);
+                const float seas =
+                    Ease(GetClouds(1.5f * point.x + point.y, 1.5f * point.y - point.x), 0.35f, 0.75f);
                 const float grain = GetClouds(7 * point.x - 5 * point.y, 7 * point.y + 5 * point.x);
                 return Paint{ MoonColour - Vec3{ 0.2f, 0.18f, 0.1f } * (seas + 0.25f * grain),
                               m_canvas.GetCoverage(MoonRadius - GetDistance(point, Art::MoonPlace)) };

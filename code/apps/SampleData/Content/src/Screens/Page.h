@@ -74,7 +74,8 @@ public:
     MovieWriter Back();
 
 private:
-    ButtonWriter AddButton(const std::string& name, std::uint32_t glow); // a faint one leaves greyed texts legible
+    ButtonWriter AddButton(const std::string& name,
+                           std::uint32_t glow); // a faint one leaves greyed texts legible
     ButtonWriter AddRow(const std::string& name);
     ButtonWriter AddSettingRow(const std::string& label);
     TextWriter AddRowText(ButtonWriter row, float x, const std::string& text);

@@ -22,8 +22,9 @@ void AddTintedLight(EffectData& effect, float intensity, float range)
 // Returns its halo.
 Layer& AddFlash(EffectData& effect, float size, float life)
 {
-    const auto addGlow = [&]() -> Layer&
-    { return effect.AddLayer("fx_glow").Burst(1).Life(life).Fade(0, 0).Soft(0.02f).At({ 0, 0, -0.3f }); };
+    const auto addGlow = [&]() -> Layer& {
+        return effect.AddLayer("fx_glow").Burst(1).Life(life).Fade(0, 0).Soft(0.02f).At({ 0, 0, -0.3f });
+    };
     addGlow().Size(size * 0.45f);
     return addGlow().Size(size).Tinted().Bright(1);
 }
