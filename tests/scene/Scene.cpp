@@ -225,7 +225,7 @@ void Scene::RestoreSampleData()
 void Scene::Leave()
 {
     Machine::ReleaseAllControls();
-    if (IsInMainMenu())
+    if (!s_started || IsInMainMenu())
         return;
     Game::ReturnToFrontEnd(); // as the pause menu's "Quit"
     Await(IsInMainMenu, "the main menu");

@@ -92,6 +92,7 @@ protected:
     static AkUniqueID Id(const char* name) { return AudioManager::GetIDFromString(name); }
     static AkPlayingID Post(const char* event) { return AudioManager::PostEventByName(event, Object); }
     static bool WasLogged(const std::string& text) { return s_log.find(text) != std::string::npos; }
+    static void ClearLog() { s_log.clear(); }
 
     TestFolder m_folder;
     SoundPackages m_sound;

@@ -24,6 +24,7 @@ enum AKRESULT
 {
     AK_Success = 1,
     AK_Fail = 2, // also: out of memory
+    AK_InvalidFile = 7,
     AK_InvalidLanguage = 22,
     AK_InvalidParameter = 31,
     AK_FileNotFound = 66,

@@ -1,8 +1,16 @@
 #pragma once
 
-#include "SampleData/Formats/RegionData.h"
+#include "SampleData/Content/Regions.h"
 
 #include <string>
+
+// The space of a region: a box that stands on its position.
+struct RegionBox
+{
+    Vec3 m_position;
+    Vec3 m_size;
+};
+LevelData::Node& AddRegion(LevelData& level, const std::string& name, const char* type, const RegionBox& box);
 
 // What leads the player through a location. Each acts when the hero enters its box. Texts are given by their
 // ids (src/Screens/Texts.cpp).

@@ -2,7 +2,7 @@
 
 #include "SampleData/Formats/LevelData.h"
 #include "SampleData/Formats/MeshData.h"
-#include "SampleData/Formats/RegionData.h"
+#include "SampleData/Content/Guidance.h"
 
 #include <map>
 #include <string>

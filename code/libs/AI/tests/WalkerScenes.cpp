@@ -213,10 +213,7 @@ TEST_F(WalkerScene, CoverLiesAlongLowWallsAndRoundTheirCorners)
 TEST_F(WalkerScene, TheSampleLocationCanBeCrossed)
 {
     Enter();
-    const Vec3 start = PlayerMgr::GetCurrentPlayer()->m_worldMatrix.GetTranslation();
-    const NavData* const grid = NavMgr::FindNavDataAt(CELL_ANY, start, 1);
-    ASSERT_NE(grid, nullptr);
-    Walker* const walker = Walker::Spawn("Walker", grid->m_seeds[1].m_position);
-    walker->m_goal = grid->m_seeds[2].m_position;
+    Walker* const walker = Walker::Spawn("Walker", { -2, 0, 8 });
+    walker->m_goal = Vec3{ -5, 0, 28 }; // through a doorway, and round a pillar of the next room
     EXPECT_TRUE(RunUntil([&] { return !walker->m_goal; }, 20));
 }

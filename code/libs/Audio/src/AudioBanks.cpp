@@ -3,6 +3,7 @@
 
 #include "Audio/AudioMemoryMap.h"
 #include "IO/AudioLowLevelIO.h"
+#include "Base/Log.h"
 
 namespace
 {
@@ -28,7 +29,7 @@ void AudioManager::LoadLevelPackages(const AudioMemoryInit& memory)
         return;
     for (const char* const name : std::span(memory.m_packages, memory.m_packageCount))
         if (!g_audioIO.AddPackage(name))
-            FATAL("Failed to load audio package file, possibly out of memory?: %s", name);
+            LogHook("Failed to load audio package file, possibly out of memory?: %s\n", name);
     LoadBank(InitBank, AK_DEFAULT_POOL_ID, false);
 }
 

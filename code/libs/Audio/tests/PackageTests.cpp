@@ -43,8 +43,9 @@ TEST_F(PackageTest, ADamagedHeaderIsRefusedByName)
     const auto expectRefusal = [&](const Bytes& bytes)
     {
         SaveData(bytes);
-        EXPECT_FATAL(StartOnSavedFiles(),
-                     "Failed to load audio package file, possibly out of memory?: QV2_Data.pck");
+        ClearLog();
+        StartOnSavedFiles();
+        EXPECT_TRUE(WasLogged("Failed to load audio package file, possibly out of memory?: QV2_Data.pck"));
         Stop();
         EXPECT_EQ(MemMgr::GetUsed(HEAP_AUDIO), 0u);
     };

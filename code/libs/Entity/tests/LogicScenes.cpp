@@ -320,7 +320,7 @@ TEST_F(LogicScene, AScriptGoesOnFromItsSavedLineAfterARestart)
 {
     AddBreakableWall(m_yard.m_pack, m_yard.m_level, "Wall", { -4, 0, 4 });
     AddBreakableWall(m_yard.m_pack, m_yard.m_level, "Breached", { 4, 0, 4 });
-    AddCrate(m_yard.m_pack, m_yard.m_level, "Crate", { 0, 0, 8 }).Set("Creation", "Never");
+    AddCrate(m_yard.m_pack, m_yard.m_level, "Crate", { 0, 0, 8 });
     AddZoomCamera(m_yard.m_level, "Zoom", "Crate");
     m_yard.Entity("Timer", "EntityTimer");
     RawScript script = Script();

@@ -12,6 +12,7 @@
 #include "LevelMgr/LevelMgr.h"
 #include "LoaderLocal.h"
 #include "Spells/SpellType.h"
+#include "Base/Log.h"
 
 #include <algorithm>
 #include <cstring>
@@ -109,6 +110,8 @@ void LoadLevelBank(const char* name)
 {
     const AkUniqueID bank = AudioManager::GetIDFromString(name);
     const AKRESULT result = LoadNow(bank, AUDIO_POOL_GENERAL);
+    if (result == AK_InvalidFile || result == AK_FileNotFound) // as one is that lay in a damaged package
+        return LogHook("Error: Failed to load bank %s\n", name);
     if (result != AK_Success && result != AK_BankAlreadyLoaded)
     {
         const AK::MemoryMgr::PoolMemInfo pool = AK::MemoryMgr::GetPoolMemoryUsed(s_pools[AUDIO_POOL_GENERAL]);

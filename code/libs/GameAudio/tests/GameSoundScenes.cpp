@@ -7,6 +7,8 @@
 #include "SampleData/Content/Locations.h"
 #include "ceFrontEnd/GameEventManager.h"
 
+#include <filesystem>
+
 using GameSoundScene = SoundSceneTest;
 
 TEST_F(GameSoundScene, TheSampleGameIsNeitherSilentNorLoudAndEachVolumeHasItsPart)
@@ -56,6 +58,24 @@ TEST_F(GameSoundScene, ThePauseMenuHoldsTheWorldAndPlaysItsOwnAmbience)
     const Recording resumed = ListenAfter();
     EXPECT_GT(resumed.GetLevel(1115), 0.3f);
     EXPECT_FALSE(resumed.Has(300));
+}
+
+TEST_F(GameSoundScene, ALocationDoesWithoutABankThatIsCutOrMissing)
+{
+    for (const char* name : { "Cut", "Whole" })
+    {
+        SoundBank bank(name);
+        bank.EventSound(name, "World", Tone(400, 3)).Loop();
+        bank.SaveLoose(".");
+    }
+    const std::string cut = SoundFolder + std::to_string(AudioManager::GetIDFromString("Cut")) + ".bnk";
+    std::filesystem::resize_file(cut, std::filesystem::file_size(cut) / 2);
+    AddSoundBanks(m_yard.m_level, { "Cut", "Missing", "Whole" });
+    AddSoundEmitter(m_yard.m_level, "Hum", "Whole", {}, 99);
+    EnterYard();
+    EXPECT_TRUE(WasLogged("Failed to load bank Cut"));
+    EXPECT_TRUE(WasLogged("Failed to load bank Missing"));
+    EXPECT_TRUE(ListenAfter(1).Has(400));
 }
 
 TEST_F(GameSoundScene, TwentyChangesOfLocationLoseNoMemory)

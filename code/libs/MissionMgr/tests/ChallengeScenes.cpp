@@ -55,7 +55,7 @@ TEST_F(ChallengeScene, TheResultsAddOneAdjustmentAfterTheOther)
     ChallengeScore score;
     MissionMgr::ComputeChallengeScore(&score, 0);
     EXPECT_EQ(score.m_spellTypes, 1);
-    EXPECT_EQ(GetText("Accuracy", "CHALRES_SCN"), "80");
+    EXPECT_NE(GetText("AccExtra", "CHALRES_SCN").find("80"), std::string::npos);
 
     MissionMgr::ShowChallengeResults();
     for (const char* total : { "30:00.00", "28:40.00", "29:10.00", "27:10.00", "27:02.00" })

@@ -3,6 +3,7 @@
 #include "SampleData/Formats/NavSurvey.h"
 
 #include <cstring>
+#include <cmath>
 
 namespace
 {

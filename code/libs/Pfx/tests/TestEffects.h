@@ -7,6 +7,7 @@
 
 #include <gtest/gtest.h>
 #include <vector>
+#include <cmath>
 
 // Runs effects of a test's own, out of a pack but without their materials. Times are seconds from the start.
 class TestEffects

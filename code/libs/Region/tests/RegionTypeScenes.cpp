@@ -173,6 +173,7 @@ TEST_F(RegionTypeScene, EffectsRenderInfosAndTextsFollowHim)
         .SetItems("ExitAction", { "Kill", "None" })
         .SetItems("InsideAction", { "None", "On" })
         .SetItems("OneShot", { "true", "false" });
+    m_yard.Add("DuskInfo").Set("Type", "RenderInfoTriggered");
     Region("Dusk", "Region_SwitchRenderInfo").Set("RenderInfoTriggered", "DuskInfo");
     Region("Help", "Region_ObjectiveText")
         .Set("ObjectiveText", "HELP")

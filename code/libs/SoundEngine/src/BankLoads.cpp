@@ -57,7 +57,7 @@ public:
         if (m_result != AK_Success)
             return m_result;
         if (const char* const damage = m_wasRead ? m_pBank->FindDamage() : "it cannot be read")
-            return Refuse(damage);
+            return Refuse(AK_InvalidFile, damage);
         return WithEngine(AK_Fail, [&](Engine& engine) { return Install(engine); });
     }
 
@@ -69,10 +69,10 @@ public:
     }
 
 private:
-    AKRESULT Refuse(const char* reason) const
+    AKRESULT Refuse(AKRESULT result, const char* reason) const
     {
         ReportError(AK_Fail, AK_INVALID_GAME_OBJECT, "Bank %u.bnk is refused: %s", m_id, reason);
-        return AK_Fail;
+        return result;
     }
 
     AKRESULT Open(bool isSynchronous)
@@ -96,7 +96,7 @@ private:
         }
 
         if (!ChargePool(m_pool, m_file.GetSize()))
-            return Refuse("its pool has no room for it");
+            return Refuse(AK_Fail, "its pool has no room for it");
         m_charge = m_file.GetSize();
         try
         {
@@ -104,9 +104,9 @@ private:
         }
         catch (const std::bad_alloc&)
         {
-            return Refuse("there is no memory for it");
+            return Refuse(AK_Fail, "there is no memory for it");
         }
-        return m_file.GetSize() > 0 ? AK_Success : Refuse("it is empty");
+        return m_file.GetSize() > 0 ? AK_Success : Refuse(AK_InvalidFile, "it is empty");
     }
 
     AKRESULT Install(Engine& engine)

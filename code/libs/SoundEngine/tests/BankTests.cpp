@@ -62,10 +62,10 @@ TEST_F(BankTest, ADamagedBankIsRefusedByNameAndCostsNothing)
     {
         std::vector<std::byte> bytes = good;
         WordAt(bytes, c.offset) = c.value;
-        EXPECT_EQ(LoadBytes(bytes), AK_Fail) << c.offset;
+        EXPECT_EQ(LoadBytes(bytes), AK_InvalidFile) << c.offset;
     }
     for (const std::size_t size : { std::size_t(0), std::size_t(10), good.size() - 1 })
-        EXPECT_EQ(LoadBytes({ good.begin(), good.begin() + size }), AK_Fail) << size;
+        EXPECT_EQ(LoadBytes({ good.begin(), good.begin() + size }), AK_InvalidFile) << size;
     EXPECT_TRUE(WasLogged("Bank " + std::to_string(Id("Extra")) + ".bnk is refused"));
     EXPECT_EQ(AK::MemoryMgr::GetPoolMemoryUsed(AK_DEFAULT_POOL_ID).m_used, used);
 

@@ -48,7 +48,9 @@ TEST_F(SpellReceiverScene, ABlastSetsOffABrazierAndScattersWhatIsNear)
     AddBrazier(m_yard.m_pack, m_yard.m_level, "Brazier", { 0, 0, 12 });
     AddBarrel(m_yard.m_pack, m_yard.m_level, "Barrel", { -1.5f, 0, 12 });
     AddBox("Cover", "Region_CoverRegion", { 0, 0, 14 }, { 6, 1, 0.5f })
+        .Set("StartEnabled", true)
         .Set("IgnivexOnly", 1.0f)
+        .SetItems("ClutterObjects", { "Sandbag" })
         .Set("ClutterHitPoints", 1000.0f);
     EnterYard();
     const Fighter& soldier = Fighter::Spawn({ 1.5f, 0, 12 });

@@ -240,7 +240,6 @@ void Castle::TeachCover()
         .Change("Creation", "InRegion")
         .SetItems("CreationRegion", { "TurretWakes" });
     AddRegion(m_level, "TurretWakes", "Region_Creation", room.Between(3.5f, 5))
-        .Set("StartEnabled", true)
         .SetText("TriggerOnce", "true");
     AddRegion(m_level, "TurretEnds", "Region_KillObjects", room.Between(21, 25))
         .SetItems("ObjectType", { "Entity" })
@@ -265,11 +264,10 @@ void Castle::LockGate()
     AddGate(m_pack, m_level, "Gate", gate);
     PlaceEffect(m_level, "Ward", "shield", gate + Vec3{ 0, 1.3f, 0.4f }, 0xFFB060FF);
     AddTip(m_level, "TIP_GATE", room.Between(FarBank, 22));
-    EventRegionData(m_level, "GateHits", { gate, { RoomPlan::DoorWidth, 3, 2.4f } })
-        .AfterSpells(3, "LogicMessage", "GateScript")
-        .With("MessageType", "LOGIC_A");
-    DefineRegion(m_level, "GateOpener", "Region_AnimPhysObjControl", room.Between(FarBank, 30))
-        .Set("AnimObject", "Gate");
+    LevelData::Node& ward = AddEventRegion(m_level, "GateHits", gate, { RoomPlan::DoorWidth, 3, 2.4f });
+    AddEvent(ward, "ON_SPELLS", "LogicMessage", "GateScript").Set("MessageType", "LOGIC_A").Set("ValidSpells", "ANY_PLAYER").Set("NumSpells", 3).Set("SpellScaleHard", 1.0f).Set("OneShot", true);
+    AddRegion(m_level, "GateOpener", "Region_AnimPhysObjControl", room.Between(FarBank, 30))
+        .Change("Creation", "OnDemand").Set("AnimObject", "Gate");
     m_level.Add("GateView")
         .Set("EntityType", "Locator")
         .Set("Creation", "Immediate")

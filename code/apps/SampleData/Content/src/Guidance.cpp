@@ -10,6 +10,11 @@ LevelData::Node& AddText(LevelData& level, const char* type, const char* text, c
 }
 }
 
+LevelData::Node& AddRegion(LevelData& level, const std::string& name, const char* type, const RegionBox& box)
+{
+    return AddRegion(level, name, type, box.m_position, box.m_size);
+}
+
 void AddTip(LevelData& level, const char* text, const RegionBox& box)
 {
     AddText(level, "Help", text, box).Set("KillOnExit", true).Set("TimeToDisplay", 30.0f);
@@ -31,19 +36,15 @@ void AddConversation(LevelData& level, const std::string& dialogue, const Region
 
 void AddCheckpoint(LevelData& level, const std::string& name, const RegionBox& box)
 {
-    level.Add(name + "Place").SetPlace(box.m_position, 180); // he appears with his back to where it points
-    AddRegion(level, name, "Region_Checkpoint", box)
-        .Set("StartEnabled", true)
-        .SetText("TriggerOnce", "true")
-        .Set("PlayerSpawnLocation", name + "Place");
+    AddCheckpoint(level, name, box.m_position, box.m_size).SetText("TriggerOnce", "true");
 }
 
 void AddPitfall(LevelData& level, const std::string& name, const RegionBox& box)
 {
-    EventRegionData(level, name, box).OnEnter("MissionFailImmediate");
+    AddEvent(AddEventRegion(level, name, box.m_position, box.m_size), "ON_ENTER", "MissionFailImmediate");
 }
 
 void AddGoal(LevelData& level, const std::string& name, const RegionBox& box)
 {
-    EventRegionData(level, name, box).OnEnter("MissionComplete");
+    AddEvent(AddEventRegion(level, name, box.m_position, box.m_size), "ON_ENTER", "MissionComplete");
 }
