@@ -9,6 +9,7 @@ from harness import TIMEOUT
 # Red, green and blue of what is gold, as headings and the thorns beside the focus are, and of the focused label.
 MARKS = re.compile(rb"[\xfa-\xff](?:[\xd2-\xde][\x82-\x91]|[\xf0-\xfa][\xd6-\xe1])")
 SCREEN = "640x480x24"  # small, for quick frames
+WIDTH = 448  # of what is looked at
 LEAST_MARKS = 10  # fewer are a flame's
 
 MAIN_MENU = ["Continue", "New game", "The duel", "Chapters", "Challenges", "Options", "Extras", "Quit"]
@@ -25,7 +26,11 @@ class Menus:
 
     def look(self):
         """The page and its focus, as a number that any other changes; None without a menu."""
-        places = [mark.start() for mark in MARKS.finditer(self._read_display()) if mark.start() % 3 == 0]
+        pixels = self._read_display()
+        middle = [pixels[3 * (y * WIDTH + x)] for y in range(150, 330, 6) for x in range(160, 290, 6)]
+        if sum(red < 48 for red in middle) < len(middle) / 2:  # no page is in front of the lit castle
+            return None
+        places = [mark.start() for mark in MARKS.finditer(pixels) if mark.start() % 3 == 0]
         return zlib.crc32(repr(places).encode()) if len(places) >= LEAST_MARKS else None
 
     def wait_for_page(self, other_than=None, timeout=TIMEOUT):
@@ -48,13 +53,11 @@ class Menus:
             return sum(red > max(blue, 24) for red, blue in zip(reds, blues)) > len(reds) / 4
         self.session.wait_until(is_warm, "there is no scene")
 
-    def _hold(self, key, until):
-        """However slow the game's frames are; and again when it came too early."""
+    def _tap(self, key, until):
+        """Again when it came too early. A key that is held would repeat."""
         for _ in range(10):
-            self.session.xdotool("keydown", key)
-            result = until()
-            self.session.xdotool("keyup", key)
-            if result:
+            self.session.key(key)
+            if result := until():
                 return result
         raise TimeoutError(f"{key} changes nothing")
 
@@ -62,7 +65,7 @@ class Menus:
         """Each leads to another page or focus; returns the last."""
         for key in keys:
             before = self.look()
-            after = self._hold(key, lambda: self.wait_for_page(before, 6))
+            after = self._tap(key, lambda: self.wait_for_page(before, 6))
         return after
 
     def leave(self, key="Return"):
@@ -74,7 +77,7 @@ class Menus:
             while self.look() == before and time.monotonic() < end:
                 time.sleep(0.1)
             return self.look() != before
-        self._hold(key, is_gone)
+        self._tap(key, is_gone)
 
     def point_at(self, entry):
         """Of the main menu."""

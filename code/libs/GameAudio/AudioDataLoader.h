@@ -47,8 +47,9 @@ public:
 
     static void LoadGlobalData(); // after AudioManager::LoadLevelPackages
 
-    // The location's data: the banks when it is loaded, then the settings of its sound. A bank that is damaged
-    // or missing is logged and left out; one that finds no room ends the game on the fatal-error screen.
+    // The location's data: the banks when it is loaded, then the settings of its sound. A bank that is
+    // damaged or missing is logged and left out; one that finds no room ends the game on the fatal-error
+    // screen.
     static void ReadLevelAudioNodes();
     static void ReadAudioData();
     static void UnloadLevelBanks();

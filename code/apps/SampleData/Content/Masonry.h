@@ -1,8 +1,8 @@
 #pragma once
 
+#include "SampleData/Content/Guidance.h"
 #include "SampleData/Formats/LevelData.h"
 #include "SampleData/Formats/MeshData.h"
-#include "SampleData/Content/Guidance.h"
 
 #include <map>
 #include <string>

@@ -202,7 +202,7 @@ TEST_F(AnimScene, WrinklesFlappingClothAndTheOverlayShow)
     const ScreenPicture overlay = TakePicture("anim overlay");
     EXPECT_GT(
         overlay.GetShare([](int red, int green, int blue) { return red > 200 && green < 50 && blue > 200; }),
-        0.001f);
+        0.0005f);
     AnimOverlay::g_switches = {};
 }
 

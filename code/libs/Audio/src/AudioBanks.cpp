@@ -2,8 +2,8 @@
 #include "Audio/AudioManager.h"
 
 #include "Audio/AudioMemoryMap.h"
-#include "IO/AudioLowLevelIO.h"
 #include "Base/Log.h"
+#include "IO/AudioLowLevelIO.h"
 
 namespace
 {

@@ -14,13 +14,13 @@ Bytes ToBytes(const std::vector<std::uint32_t>& words)
 
 // One language, "de"; bank 5 of 4 bytes, and stream 9 of 8 in that language.
 const std::vector<std::uint32_t> SmallPackage = {
-    0x4B504B41, 92, 1,  20,         28, 28, // "AKPK", the size of all up to the files but 8, version, three
-                                            // sizes
-    1,          12, 1,  0x00650064, 0,      // the language map
-    1,          5,  16, 4,          0,  7,  0, // banks: id, block size, size in two words, first block,
-                                               // language
-    1,          9,  16, 8,          0,  8,  1, // streams
-    0,          0,  0,  0xB,        0,  0,  0, 0xC, 0xD, // the files
+    0x4B504B41, 92, 1, 20, 28, 28,   // "AKPK", the size of all up to the files but 8, version, three
+                                     // sizes
+    1, 12, 1, 0x00650064, 0,         // the language map
+    1, 5, 16, 4, 0, 7, 0,            // banks: id, block size, size in two words, first block,
+                                     // language
+    1, 9, 16, 8, 0, 8, 1,            // streams
+    0, 0, 0, 0xB, 0, 0, 0, 0xC, 0xD, // the files
 };
 
 class PackageTest : public AudioTest

@@ -163,6 +163,9 @@ TEST_F(StagedCameraScene, ASplineCameraRunsAheadShakesAndAims)
     SendToSpline("Chase", "SetCameraSpeed", 0);
     EXPECT_NEAR(GetEyeZWithHeroAt(0), 0, 0.05f);
     EXPECT_EQ(CameraMgr::GetReticule().m_state, RETICULE_TORPEX);
+    EXPECT_LT(CameraMgr::GetActiveCameraAimPoint()->x, -20) << "the hero is in the way, and is no aim";
+    Hero().m_worldMatrix.SetTranslation({ 4, 0, 0 }); // below the line of sight
+    Step(2);
     EXPECT_TRUE(IsAt(*CameraMgr::GetActiveCameraAimPoint(), { -2.5f, 0, 0 }, 0.05f));
 
     const Vec3 ahead = Gaze();

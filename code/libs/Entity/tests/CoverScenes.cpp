@@ -138,6 +138,7 @@ TEST_F(BreakingCoverScene, HitsArePassedOnToWhatExists)
     {
         Send("Front", MakeHit());
         EXPECT_EQ(GetStage("Front"), hit / 4);
+        Step(); // its turn in the frame may have been the earlier one
         EXPECT_EQ(GetStage("B"), hit / 4);
     }
 }

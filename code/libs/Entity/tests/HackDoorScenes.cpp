@@ -4,6 +4,7 @@
 #include "Entity/AnimPhysObj.h"
 #include "Entity/GameEffect.h"
 #include "Entity/HackDoorPuzzle.h"
+#include "GameUtils/GameUtils.h"
 #include "MissionMgr/MissionMgr.h"
 #include "SampleData/Content/Effects.h"
 #include "SampleData/Content/Props.h"
@@ -34,7 +35,9 @@ protected:
 
     HackDoor& EnterWithDoor(float seconds)
     {
+        // Made as a mission makes it: when all that it names is there.
         m_yard.Entity("Hack", "HackDoor", { 0, 0, 5 })
+            .Change("Creation", "Never")
             .Set("DoorUnlocker", "Friend")
             .Set("NPCWatcher", "Watcher")
             .Set("NPCMarker", "Spot")
@@ -47,7 +50,8 @@ protected:
             .Set("OnCompletionGameEvent", "Opened")
             .Set("OnCompletionEventData", "Hack");
         Enter(m_yard);
-        Step(3);
+        CreateEntity("Hack");
+        Step(4);
         return *Find<HackDoor>("Hack");
     }
 

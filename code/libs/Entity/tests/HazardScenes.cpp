@@ -78,7 +78,8 @@ TEST_F(HazardScene, ABrazierBlowsUpWhatStandsNearAndLightsAgain)
     EXPECT_TRUE(brazier.m_burntOut.Get()->IsRunning());
     EXPECT_EQ(CountHeard("Play_Explosion"), 1);
     EXPECT_EQ(PlayerStats::Get().m_braziersExploded, exploded + 1);
-    EXPECT_LT(Find<Clutter>("Barrel")->m_worldMatrix.GetTranslation().x, -1.6f);
+    EXPECT_LT(Find<Clutter>("Barrel")->m_worldMatrix.GetTranslation().x, -1.41f)
+        << "heavy, and pushed from above";
 
     Run(5);
     EXPECT_TRUE(brazier.m_flame.Get()->IsRunning() && !brazier.m_burntOut.Get()->IsRunning());

@@ -10,6 +10,7 @@
 #include "Region/EventRecord.h"
 #include "SampleData/Content/Cameras.h"
 #include "SampleData/Content/Props.h"
+#include "SampleData/Content/Sounds.h"
 #include "SampleData/Formats/ScreenWriter.h"
 #include "Soldier.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
@@ -205,6 +206,7 @@ TEST_F(LogicScene, HealthIsSetComparedAndWaitedFor)
     for (const auto& c : cases)
         for (const int threshold : { 39, 40, 41 })
             Script(c.comparison + std::to_string(threshold))
+                .Line("WaitForTime", 0.01f)
                 .Line("GotoIfNPCHealth", "Foe", c.comparison, threshold, "Yes")
                 .Mark("No")
                 .Mark("Yes");
@@ -215,7 +217,7 @@ TEST_F(LogicScene, HealthIsSetComparedAndWaitedFor)
         .Line("WaitForPlayerInCover", "InCover");
     Enter(m_yard);
 
-    Step(3);
+    Step(6);
     for (const auto& c : cases)
         for (int i = 0; i < 3; ++i)
             EXPECT_TRUE(IsAt(c.holdsFor[i] ? "Yes" : "No", c.comparison + std::to_string(39 + i)))
@@ -323,6 +325,7 @@ TEST_F(LogicScene, AScriptGoesOnFromItsSavedLineAfterARestart)
     AddCrate(m_yard.m_pack, m_yard.m_level, "Crate", { 0, 0, 8 });
     AddZoomCamera(m_yard.m_level, "Zoom", "Crate");
     m_yard.Entity("Timer", "EntityTimer");
+    AddLocationSound(m_yard.m_level); // only music that plays takes events
     RawScript script = Script();
     const auto persist = [&](const char* mode)
     {
@@ -357,7 +360,8 @@ TEST_F(LogicScene, AScriptGoesOnFromItsSavedLineAfterARestart)
 
     Restart();
     ClearSounds();
-    g_frontEndFlow.m_leave = g_missionRequests.m_loadSave = true; // what "Continue" does
+    g_missionRequests.m_loadSave = true; // what "Continue" does
+    FrontEnd::LeaveForGame();
     ASSERT_TRUE(RunUntil([] { return Exists("B"); }));
     EXPECT_FALSE(Exists("A") || Exists("Wall") || WasHeard("Play_Objective"));
     EXPECT_EQ(Find<DestructableCover>("Breached")->m_currentStage, 1);

@@ -162,6 +162,7 @@ TEST_F(LooksScene, AColourLookFadesInAndOutFromWhereItIs)
     EXPECT_FALSE(Find<LUTControl>("Green")->IsActive());
     EXPECT_EQ(weightAfter("Activate", 30), 1);
 
+    RenderMgr::GetSettings().m_lut.m_enabled = true;
     const auto isGreen = [](int red, int green, int blue) { return green > 2 * red && green > 2 * blue; };
     EXPECT_GT(TakePicture("colour look").GetShare(isGreen), 0.9f);
     Remove("Green");
@@ -182,7 +183,10 @@ TEST_F(LooksScene, TheScreenShowsHowBadlyAndFromWhereTheHeroIsHurt)
     Run(0.2f);
     EXPECT_EQ(CountIndicators(), 1);
     const ScreenPicture struck = TakePicture("hit from the right");
-    EXPECT_GT(GetRedness(struck.At(0.63f, 0.5f)), GetRedness(well.At(0.63f, 0.5f)) + 40);
+    int reddening = 0;
+    for (float x = 0.58f; x < 0.68f; x += 0.002f)
+        reddening = std::max(reddening, GetRedness(struck.At(x, 0.5f)) - GetRedness(well.At(x, 0.5f)));
+    EXPECT_GT(reddening, 40);
     for (int i = 0; i < 9; ++i)
         Strike(hit);
     EXPECT_EQ(CountIndicators(), HealthVignette::MaxIndicators);
@@ -239,7 +243,7 @@ TEST_F(LooksScene, FixedObjectsStandInTwoRowsBeforeTheCamera)
 {
     for (const char* name : { "fixedcameraobject1", "fixedcameraobject2", "fixedcameraobject3" })
         m_yard.Entity(name, "CameraFixedObject").SetText("RenderMesh", "fx_chip");
-    m_yard.Entity("other", "CameraFixedObject");
+    m_yard.Entity("other", "CameraFixedObject").SetText("RenderMesh", "fx_chip");
     EnterYard();
     CameraFixedObject::Shown = true;
     Step();

@@ -114,8 +114,8 @@ TEST_F(LootScene, WithAFullCollectionNothingHappensUntilThereIsRoomAndThenOnlyOn
         g_gameSettings.MarkPickupFound(std::to_string(i).c_str());
 
     PutAt({ 0, 0, 4 });
-    Run(5);
     EXPECT_TRUE(OnScreenText::IsShown(OnScreenText::INFORMATION));
+    Run(5);
     EXPECT_TRUE(Exists("Record"));
     EXPECT_FALSE(Exists("Reward"));
     EXPECT_EQ(countFinds(), 0);

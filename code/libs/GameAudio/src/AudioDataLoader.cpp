@@ -4,6 +4,7 @@
 #include "Audio/AudioManager.h"
 #include "Audio/AudioMemoryMap.h"
 #include "Base/FileMgr.h"
+#include "Base/Log.h"
 #include "Base/PooledList.h"
 #include "GameAudio/EnvMgr.h"
 #include "GameAudio/FEMusic.h"
@@ -12,7 +13,6 @@
 #include "LevelMgr/LevelMgr.h"
 #include "LoaderLocal.h"
 #include "Spells/SpellType.h"
-#include "Base/Log.h"
 
 #include <algorithm>
 #include <cstring>

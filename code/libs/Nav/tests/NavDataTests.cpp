@@ -2,8 +2,8 @@
 #include "SampleData/Formats/CollisionMeshData.h"
 #include "SampleData/Formats/NavSurvey.h"
 
-#include <cstring>
 #include <cmath>
+#include <cstring>
 
 namespace
 {

@@ -5,9 +5,9 @@
 #include "SampleData/Formats/EffectData.h"
 #include "tests/support/TestFolder.h"
 
+#include <cmath>
 #include <gtest/gtest.h>
 #include <vector>
-#include <cmath>
 
 // Runs effects of a test's own, out of a pack but without their materials. Times are seconds from the start.
 class TestEffects

@@ -150,7 +150,7 @@ TEST_F(PhysicsScene, PicturesHoldTheRoomsThatThePortalsAllow)
             .AddOpening("green", "blue", { 0, 2, 15 }, { 2, 4, 0 })
             .Write(rooms.m_pack, "rooms");
         Enter(rooms);
-        EXPECT_EQ(SpPortalMgr::GetObjectCell(&Find<PlaceHolder>("Box")->m_pModel->m_handle), 2);
+        EXPECT_EQ(SpPortalMgr::GetObjectCell(&Find<PlaceHolder>("Box")->m_handle), 2);
 
         // No wall hides anything: what is missing was left out for its cell.
         EXPECT_EQ(GetColours(Look({ 0, 3, -4 }, 0, "rooms ahead")), "RGB");

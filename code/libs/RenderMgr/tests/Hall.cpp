@@ -1,6 +1,7 @@
 #include "RenderMgr/tests/Hall.h"
 
 #include "SampleData/Content/Effects.h"
+#include "SampleData/Content/Hero.h"
 #include "SampleData/Content/Locations.h"
 #include "SampleData/Content/Sounds.h"
 #include "SampleData/Content/Surfaces.h"
@@ -55,7 +56,7 @@ void AddHall(PackWriter& pack)
     AddTube(level, "TubeWall", 0x4080FF, { 0, 3, 8.5f }, 2, 5);
     AddLocationSound(level);
     AddSoundEmitter(level, "BasinSound", "Play_Water", { 3, 0.6f, 0 }, 10);
-    AddPlayer(pack, level, { 0, 0, -5 });
+    DefineHero(pack, level, "Aldren").SetPlace({ 0, 0, -5 }, 0);
     level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/hall"));
     AddMission(pack, StoryLocations[0].m_pMission, { 0, 0, -5 });
 }

@@ -55,6 +55,13 @@ protected:
         SceneTest::TearDown();
     }
 
+    // The menus would be drawn over the video.
+    static void LeaveTheMenus()
+    {
+        Location nowhere;
+        Enter(nowhere);
+    }
+
     // Takes four frames of the video.
     static testing::AssertionResult Shows(std::uint32_t colour)
     {
@@ -78,6 +85,7 @@ protected:
 
 TEST_F(VideoScene, ShowsItsPicturesUprightAndInOrder)
 {
+    LeaveTheMenus();
     SaveVideo("Colours", { Red, Green, Blue }, 30);
     const std::uint32_t missionHeap = MemMgr::GetUsed(HEAP_MISSION);
     ASSERT_NE(VideoPlayer::Play("Colours.avi", false, false), 0);
@@ -96,6 +104,7 @@ TEST_F(VideoScene, ShowsItsPicturesUprightAndInOrder)
 
 TEST_F(VideoScene, PlaysItsQueueAndPrefersTheLanguage)
 {
+    LeaveTheMenus();
     EXPECT_EQ(VideoPlayer::Play("Missing", false, false), 0);
     EXPECT_FALSE(VideoPlayer::IsPlaying());
 
@@ -120,6 +129,7 @@ TEST_F(VideoScene, PlaysItsQueueAndPrefersTheLanguage)
 
 TEST_F(VideoScene, IsBlackWithoutTheDeviceAndThenBeginsAgain)
 {
+    LeaveTheMenus();
     SaveVideo("Colours", { Red, Green }, 10);
     VideoPlayer::Play("Colours", false, false);
     Step(12);

@@ -265,9 +265,15 @@ void Castle::LockGate()
     PlaceEffect(m_level, "Ward", "shield", gate + Vec3{ 0, 1.3f, 0.4f }, 0xFFB060FF);
     AddTip(m_level, "TIP_GATE", room.Between(FarBank, 22));
     LevelData::Node& ward = AddEventRegion(m_level, "GateHits", gate, { RoomPlan::DoorWidth, 3, 2.4f });
-    AddEvent(ward, "ON_SPELLS", "LogicMessage", "GateScript").Set("MessageType", "LOGIC_A").Set("ValidSpells", "ANY_PLAYER").Set("NumSpells", 3).Set("SpellScaleHard", 1.0f).Set("OneShot", true);
+    AddEvent(ward, "ON_SPELLS", "LogicMessage", "GateScript")
+        .Set("MessageType", "LOGIC_A")
+        .Set("ValidSpells", "ANY_PLAYER")
+        .Set("NumSpells", 3)
+        .Set("SpellScaleHard", 1.0f)
+        .Set("OneShot", true);
     AddRegion(m_level, "GateOpener", "Region_AnimPhysObjControl", room.Between(FarBank, 30))
-        .Change("Creation", "OnDemand").Set("AnimObject", "Gate");
+        .Change("Creation", "OnDemand")
+        .Set("AnimObject", "Gate");
     m_level.Add("GateView")
         .Set("EntityType", "Locator")
         .Set("Creation", "Immediate")

@@ -1,3 +1,4 @@
+#include "SampleData/Content/Effects.h"
 #include "SampleData/Content/Props.h"
 #include "SampleData/Content/Surfaces.h"
 #include "SampleData/Content/src/Props/Joiner.h"
@@ -88,7 +89,9 @@ void WriteStage(PackWriter& pack, const Stage& stage)
 LevelData::Node& AddBreakableWall(PackWriter& pack, LevelData& level, const std::string& name,
                                   const Vec3& position, float degrees, int hits)
 {
-    const std::string effect = DefinePropEffect(pack, level, name + "Dust", "collapse", "Play_Collapse");
+    const std::string effect = name + "Dust"; // the wall starts it
+    AddEffects(pack);
+    DefineEffect(level, effect, "collapse", true).Set("AudioStartEvent", "Play_Collapse");
     LevelData::Node& node = AddEntityNode(level, name, "DestructableCover", position, degrees);
     node.Set("EasyActive", true).Set("MediumActive", true).Set("HardActive", true);
     for (int i = 0; i < std::ssize(Stages); ++i)
