@@ -23,6 +23,7 @@ KeyboardState s_keyboard = { true };
 MouseState s_mouse = { true };
 POINT s_cursor;
 PadState s_pad;
+int s_padPort;
 
 std::atomic<bool> s_drawing;
 Machine::Frame s_lastFrame;
@@ -88,8 +89,9 @@ void Machine::SetCursor(int x, int y)
     s_cursor = { x, y };
 }
 
-void Machine::ConnectPad(bool connected)
+void Machine::ConnectPad(bool connected, int port)
 {
+    s_padPort = port;
     s_pad = { connected };
 }
 
@@ -132,7 +134,7 @@ WRAP(MouseState, ReadMouse, "_ZN12InputDevices9ReadMouseEv")
 
 WRAP(PadState, ReadPad, "_ZN12InputDevices7ReadPadEi", int pad)
 {
-    return pad == 0 ? s_pad : PadState();
+    return pad == s_padPort ? s_pad : PadState();
 }
 
 WRAP(POINT, ReadCursor, "_ZN12InputDevices10ReadCursorEP6HWND__b", HWND, bool)

@@ -117,7 +117,7 @@ TEST_F(HackDoorScene, TheRingsAreSetFromTheOutsideInAndThenShuffled)
     m_yard.Entity("Puzzle", "HackDoorPuzzle").Set("NumRings", 2);
     m_yard.Entity("NoRings", "HackDoorPuzzle");
     Enter(m_yard);
-    Machine::ConnectPad(true);
+    Machine::ConnectPad(true, 1); // the puzzle listens to the second pad
     HackDoorPuzzle& puzzle = *Find<HackDoorPuzzle>("Puzzle");
     EXPECT_FALSE(Find<HackDoor>("Puzzle"));
     const auto turnTo = [&](float angle)

@@ -331,7 +331,7 @@ TEST_F(LogicScene, AScriptGoesOnFromItsSavedLineAfterARestart)
     {
         script.Line("Persistence", "Fight", mode);
         for (const char* name :
-             { "Script", "Wall", "Breached", "Timer", "FollowCamera", "Player", "Bystander" })
+             { "Script", "Wall", "Breached", "Timer", "FollowCamera", "Aldren", "Bystander" })
             script.With("PersistentEntity", name);
     };
     persist("RestoreFromSave");

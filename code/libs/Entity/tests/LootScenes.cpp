@@ -114,7 +114,7 @@ TEST_F(LootScene, WithAFullCollectionNothingHappensUntilThereIsRoomAndThenOnlyOn
         g_gameSettings.MarkPickupFound(std::to_string(i).c_str());
 
     PutAt({ 0, 0, 4 });
-    EXPECT_TRUE(OnScreenText::IsShown(OnScreenText::INFORMATION));
+    EXPECT_TRUE(OnScreenText::IsShown(OnScreenText::PLACE));
     Run(5);
     EXPECT_TRUE(Exists("Record"));
     EXPECT_FALSE(Exists("Reward"));

@@ -39,7 +39,7 @@ protected:
         MemMgr::Init();
         MemMgr::CreateHeap(8 << 20, HEAP_MAIN, "MAIN");
         MemMgr::CreateHeap(1 << 20, HEAP_MISSION, "MISSION");
-        MemMgr::CreateHeap(1 << 20, HEAP_MAIN1, "MAIN1");
+        MemMgr::CreateHeap(8 << 20, HEAP_MAIN1, "MAIN1");
         GameDB::Init();
         WraithelBattleMgr::Init();
         GameDB::Add(&m_hero.m_handle, RESTYPE_ENTITY, "ENT:Hero", &m_hero);
