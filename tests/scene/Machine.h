@@ -17,7 +17,7 @@ void SetKey(int virtualKey, bool down);
 void SetMouseButton(int button, bool down);
 void MoveMouse(int x, int y, int wheel); // for the next frame
 void SetCursor(int x, int y);
-void ConnectPad(bool connected, int port = 0); // there is one
+void ConnectPad(bool connected, int port = 0);        // there is one
 void SetPadButtons(std::uint16_t buttons, bool down); // XINPUT_GAMEPAD_ bits
 void SetPadStick(bool left, float x, float y);        // -1 to 1
 void SetPadTrigger(bool left, float value);           // 0 to 1

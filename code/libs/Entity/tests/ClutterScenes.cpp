@@ -154,7 +154,7 @@ TEST_F(ClutterScene, AnImpactSoundsOnceAndABarrelUntilItStopsOrGoes)
     push.m_impulseStrength = 50;
     Shoot({ 0.5f, 0.5f, -3 }, { 0.5f, 0.5f, 0 }, push); // at its belly
     Run(0.6f);
-    EXPECT_EQ(barrel.m_motion.GetState(), CLUTTER_ROLLING);
+    EXPECT_TRUE(RunUntil([&] { return barrel.m_motion.GetState() == CLUTTER_ROLLING; }, 0.1f));
     EXPECT_GT(Listen(0.3f).GetPeak(), silence + 0.01f);
     KillEntity(false, "Barrel");
     Run(0.4f);

@@ -125,10 +125,10 @@ TEST_F(HackDoorScene, TheRingsAreSetFromTheOutsideInAndThenShuffled)
         Machine::SetPadStick(true, 0, 1);
         Step(2);
         float stick = 0;
-        for (int i = 0; i < 4; ++i) // the stick's dead zones bend its angle
+        for (int i = 0; i < 16; ++i) // the stick's dead zones bend its angle
         {
             const HackDoorPuzzle::Ring& ring = *puzzle.m_pActiveRing;
-            stick += (angle - ring.GetAngle()) * DegreesToRadians;
+            stick += std::remainder(angle - ring.GetAngle(), 360.0f) / 2 * DegreesToRadians;
             Machine::SetPadStick(true, std::sin(stick), std::cos(stick));
             Run(0.7f);
         }

@@ -8,8 +8,8 @@
 #include "GameSys/GameTimer.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "RenderMgr/RenderSettings.h"
-#include "gfx/GfxScreenState.h"
 #include "SampleData/Content/Things.h"
+#include "gfx/GfxScreenState.h"
 
 #include <algorithm>
 
