@@ -1,7 +1,6 @@
-#include "Base/SysMgr.h"
 #include "GameSys/GameTimer.h"
 #include "MissionMgr/WraithelBattleMgr.h"
-#include "tests/support/TestSupport.h"
+#include "tests/support/DataTest.h"
 
 #include <cmath>
 
@@ -30,17 +29,12 @@ Vec3 At(float degrees, float distance, float height = 0)
 }
 }
 
-class WraithelBattleTest : public testing::Test
+class WraithelBattleTest : public DataTest
 {
 protected:
     void SetUp() override
     {
-        SysMgr::Init();
-        MemMgr::Init();
-        MemMgr::CreateHeap(8 << 20, HEAP_MAIN, "MAIN");
-        MemMgr::CreateHeap(1 << 20, HEAP_MISSION, "MISSION");
-        MemMgr::CreateHeap(8 << 20, HEAP_MAIN1, "MAIN1");
-        GameDB::Init();
+        DataTest::SetUp();
         WraithelBattleMgr::Init();
         GameDB::Add(&m_hero.m_handle, RESTYPE_ENTITY, "ENT:Hero", &m_hero);
         WraithelBattleMgr::SetBattleEntity(&m_hero.m_handle, &m_battle);
@@ -54,9 +48,7 @@ protected:
     {
         WraithelBattleMgr::Shutdown();
         EXPECT_EQ(MemMgr::GetUsed(HEAP_MISSION), 0u);
-        GameDB::Shutdown();
-        SysMgr::Shutdown();
-        MemMgr::Shutdown();
+        DataTest::TearDown();
     }
 
     int Select() // -1 for none
