@@ -152,7 +152,7 @@ TEST_F(ClutterScene, AnImpactSoundsOnceAndABarrelUntilItStopsOrGoes)
     barrel.SetTransform(lying);
     HitMessage push = MakeHit();
     push.m_impulseStrength = 50;
-    Shoot({ 0.5f, 0.5f, -3 }, { 0.5f, 0.5f, 0 }, push); // at its belly
+    Shoot({ 0, 0.5f, -3 }, { 0, 0.5f, 0 }, push); // its centre is what was placed
     Run(0.6f);
     EXPECT_TRUE(RunUntil([&] { return barrel.m_motion.GetState() == CLUTTER_ROLLING; }, 0.1f));
     EXPECT_GT(Listen(0.3f).GetPeak(), silence + 0.01f);

@@ -52,9 +52,11 @@ const char* GetMaterial(const Contact& contact, int side)
     return name ? name : "";
 }
 
+// A contact that has opened, as those behind a rolling barrel, strikes nothing.
 float GetSpeedChange(const Contact* contact)
 {
-    return std::fabs(contact->m_resolve.m_desiredVelocityChange);
+    const ContactResolveData& resolve = contact->m_resolve;
+    return resolve.m_freeSpeed > 0 ? 0 : std::fabs(resolve.m_desiredVelocityChange);
 }
 
 bool IsSliding(const Contact* contact)
