@@ -2,6 +2,7 @@
 
 #include "Entity/Switch.h"
 #include "InteractionMgr/InteractionMgr.h"
+#include "MissionMgr/MissionMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"
 #include "Npc/FriendMgr.h"
 #include "Region/ConversationRegions.h"
@@ -124,4 +125,33 @@ TEST_F(InteractionScene, AnActionIsTakenOnceAndOnlyWithTheCompanionsAlone)
     EXPECT_EQ(GetPromptAt(inside), "none");
     for (GDBHandle& npc : npcs)
         FriendMgr::Remove(&npc);
+}
+
+// Each retry runs the game's own leak check.
+TEST_F(InteractionScene, EveryRetryOffersAndCreatesTheSame)
+{
+    Marker("Guest");
+    m_yard.Add("Guests").Set("Type", "CreationList").SetItems("Entity", { "Guest" });
+    Region("Host", "Region_CreationList", { 10, 0, 0 }).Set("EntityList", "Guests");
+    NotingRegion("Once", { 10, 0, 0 }).Set("TriggerOnce", "true");
+    Offer("Friend", "IT_TALK", { 0, 0, 0 });
+    AddSwitch(m_yard.m_level, "Lever", { 2, 0, 0 });
+    EnterYard();
+
+    for (int run = 0; run < 3; ++run)
+    {
+        SCOPED_TRACE(run);
+        EXPECT_FALSE(Exists("Guest") || InteractionMgr::GetPromptText() || IsPromptShown());
+        Visit({ 10, 0, 0 });
+        Visit({ 10, 0, 0 });
+        EXPECT_TRUE(Exists("Guest"));
+        EXPECT_EQ(TakeNotes(), "Once");
+        EXPECT_EQ(GetPromptAt({ 0, 0, -1 }), "GSBP_talk");
+        EXPECT_EQ(GetPromptAt({ 2, 0, -1 }), "BTN_PLNT_CB");
+
+        const GDBHandle hero = Hero().m_handle;
+        MissionMgr::TriggerMissionFailed();
+        ASSERT_TRUE(RunUntil([&] { return !GameDB::GetData(&hero); }, 15));
+        Run(1);
+    }
 }
