@@ -17,6 +17,7 @@
 #include "tests/scene/SceneTest.h"
 #include "tests/support/HostMessage.h"
 
+#include <cmath>
 #include <deque>
 
 namespace

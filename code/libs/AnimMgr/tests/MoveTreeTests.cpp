@@ -3,6 +3,8 @@
 #include "AnimMgr/tests/AnimTest.h"
 #include "SampleData/Formats/MoveTreeData.h"
 
+#include <cmath>
+
 namespace
 {
 class MoveTrees : public AnimTest

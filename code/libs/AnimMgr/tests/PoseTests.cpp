@@ -5,6 +5,7 @@
 #include "AnimMgr/WrinkleAnim.h"
 #include "AnimMgr/tests/AnimTest.h"
 
+#include <cmath>
 #include <deque>
 
 namespace

@@ -3,6 +3,7 @@
 #include "AnimMgr/StreamAnimMgr.h"
 #include "AnimMgr/tests/AnimTest.h"
 
+#include <cmath>
 #include <thread>
 
 namespace

@@ -2,6 +2,8 @@
 #include "Entity/tests/PropSceneTest.h"
 #include "RenderMgr/RenderMgrModel.h"
 
+#include <cmath>
+
 namespace
 {
 class BreakingCoverScene : public PropSceneTest

@@ -4,6 +4,7 @@
 #include "Entity/AnimPhysObj.h"
 #include "Entity/GameEffect.h"
 #include "Entity/HackDoorPuzzle.h"
+#include "GameSys/Input.h"
 #include "GameUtils/GameUtils.h"
 #include "MissionMgr/MissionMgr.h"
 #include "SampleData/Content/Effects.h"
@@ -118,6 +119,7 @@ TEST_F(HackDoorScene, TheRingsAreSetFromTheOutsideInAndThenShuffled)
     m_yard.Entity("NoRings", "HackDoorPuzzle");
     Enter(m_yard);
     Machine::ConnectPad(true, 1); // the puzzle listens to the second pad
+    Input::SetLastDevice(InputDevice::Pad);
     HackDoorPuzzle& puzzle = *Find<HackDoorPuzzle>("Puzzle");
     EXPECT_FALSE(Find<HackDoor>("Puzzle"));
     const auto turnTo = [&](float angle)

@@ -5,6 +5,8 @@
 #include "SampleData/Formats/CompoundData.h"
 #include "tests/scene/SceneTest.h"
 
+#include <cmath>
+
 class PhysicsFromDataScene : public SceneTest
 {
 };

@@ -5,6 +5,8 @@
 #include "SampleData/Formats/ShaderData.h"
 #include "gfx/GfxBuffers.h"
 
+#include <cmath>
+
 namespace
 {
 // The camera stands at the origin and looks along z.

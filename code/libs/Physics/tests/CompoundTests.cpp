@@ -1,6 +1,8 @@
 #include "Physics/tests/PhysicsTest.h"
 #include "SampleData/Formats/CompoundData.h"
 
+#include <cmath>
+
 namespace
 {
 std::string s_events;

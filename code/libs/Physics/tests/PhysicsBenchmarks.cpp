@@ -2,6 +2,7 @@
 #include "tests/support/Ground.h"
 
 #include <benchmark/benchmark.h>
+#include <cmath>
 
 namespace
 {

@@ -2,6 +2,7 @@
 #include "Physics/tests/PhysicsTest.h"
 #include "Physics/tests/ReferenceShapes.h"
 
+#include <cmath>
 #include <memory>
 
 namespace

@@ -1,6 +1,7 @@
 #include "Physics/Contact.h"
 #include "Physics/tests/PhysicsTest.h"
 
+#include <cmath>
 #include <functional>
 
 namespace

@@ -2,6 +2,8 @@
 #include "Vfx/tests/EffectSceneTest.h"
 #include "tests/scene/Machine.h"
 
+#include <cmath>
+
 namespace
 {
 constexpr int KindCount = PFX_MESHES_ALT + 1;

@@ -1,6 +1,7 @@
 #include "FrontEndDeviceTest.h"
 #include "GameSys/src/InputBindings.h"
 
+#include <cmath>
 #include <random>
 
 namespace

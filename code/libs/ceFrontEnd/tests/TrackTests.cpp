@@ -8,6 +8,7 @@
 #include "ceFrontEnd/CeGameLink.h"
 #include "ceFrontEnd/CeMath.h"
 
+#include <cmath>
 #include <numbers>
 
 namespace
