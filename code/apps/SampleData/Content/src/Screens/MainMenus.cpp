@@ -40,7 +40,7 @@ void AddWelcome(FrontEndPackage& package, const char* name)
 {
     Page page(package, name);
     page.Panel("Welcome", 7, 3.9f, "KEYS_NOTICE");
-    page.Paragraph("WELCOME", 6);
+    page.Paragraph("FE_WELCOME_TEXT", 6);
     page.Choice("Continue").Swap("FE_START_SCN");
     page.OnIntro().Fire(StartMenu, "RestartFEAudio");
     page.UnderTheSky();

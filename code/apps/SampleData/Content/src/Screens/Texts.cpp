@@ -11,7 +11,7 @@ using Texts = std::vector<StringData>;
 
 const Texts MenuTexts = {
     { "DEMO_TITLE", L"Aldren Marwick and the Gravenly Threnlights – Demo" },
-    { "WELCOME",
+    { "FE_WELCOME_TEXT",
       L"This is a demo: two chapters of a longer night.\n\nThe game saves by itself at each checkpoint. Do "
       L"not switch the computer off while a star turns in the upper right corner." },
     { "PRESS_START", L"Press Enter, or click", L"Press Start" },
