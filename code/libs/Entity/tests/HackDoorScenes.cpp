@@ -122,18 +122,15 @@ TEST_F(HackDoorScene, TheRingsAreSetFromTheOutsideInAndThenShuffled)
     Input::SetLastDevice(InputDevice::Pad);
     HackDoorPuzzle& puzzle = *Find<HackDoorPuzzle>("Puzzle");
     EXPECT_FALSE(Find<HackDoor>("Puzzle"));
+    const auto pastDeadZone = [](float value) { return std::copysign(0.3f, value) + 0.7f * value; };
     const auto turnTo = [&](float angle)
     {
         Machine::SetPadStick(true, 0, 1);
         Step(2);
-        float stick = 0;
-        for (int i = 0; i < 16; ++i) // the stick's dead zones bend its angle
-        {
-            const HackDoorPuzzle::Ring& ring = *puzzle.m_pActiveRing;
-            stick += std::remainder(angle - ring.GetAngle(), 360.0f) / 2 * DegreesToRadians;
-            Machine::SetPadStick(true, std::sin(stick), std::cos(stick));
-            Run(0.7f);
-        }
+        const float turn = (angle - puzzle.m_pActiveRing->GetAngle()) * DegreesToRadians;
+        Machine::SetPadStick(true, pastDeadZone(std::sin(turn)), pastDeadZone(std::cos(turn)));
+        Run(1.5f);
+        EXPECT_NEAR(puzzle.m_pActiveRing->GetAngle(), angle, 1);
         Machine::SetPadStick(true, 0, 0);
         Machine::SetPadButtons(XINPUT_GAMEPAD_A, true);
         Step();
