@@ -43,6 +43,11 @@ if [ -p /dev/stdout ] && [ -z "${LIVE_OUTPUT:-}" ]; then
     trap 'rm -f "$output" "$errors"' EXIT
     status=0
     "${wine[@]}" "$@" >"$output" 2>"$errors" || status=$?
+    # Wine kills a process that is still there a second after its program has ended, and the exit code is lost.
+    # On a busy machine the graphics driver can take that long to leave. A test's last line still has the verdict.
+    if [ $status = 137 ] && [[ $(tail -n 1 "$output") == '[  PASSED  ] '* ]]; then
+        status=0
+    fi
     cat "$output"
     cat "$errors" >&2
     exit $status
