@@ -155,3 +155,13 @@ TEST_F(InteractionScene, EveryRetryOffersAndCreatesTheSame)
         Run(1);
     }
 }
+
+TEST_F(InteractionScene, OfTwoOffersInReachTheNearerAndBetterFacedOneIsTaken)
+{
+    Offer("Aside", "IT_EXAMINE", { 0.8f, 0, 0 });
+    Offer("Ahead", "IT_COLLECT", { 0, 0, 0 });
+    EnterYard();
+
+    EXPECT_EQ(GetPromptAt({ 0, 0, -1 }), "GSBP_collct");
+    EXPECT_EQ(GetPromptAt({ 0.8f, 0, -1 }), "GSBP_xmn");
+}

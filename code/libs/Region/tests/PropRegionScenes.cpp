@@ -166,3 +166,22 @@ TEST_F(PropRegionScene, OnlySoldiersWithAWaypointGetOrders)
     EXPECT_TRUE(first.m_walk && first.m_scriptedHoldMode == ScriptedHoldMode::ShootRelaxed);
     EXPECT_FALSE(second.m_walk || third.m_walk);
 }
+
+TEST_F(PropRegionScene, AnEventRegionThatSetsOffItsOwnEndLeavesItsDelayedEventsUnsent)
+{
+    LevelData::Node& trap = AddEventRegion(m_yard.m_level, "Trap", Middle);
+    AddEvent(trap, "ON_ENTER", "LogicMessage", "Script").Set("MessageType", "LOGIC_A");
+    AddEvent(trap, "ON_ENTER", "PlaySFX").Set("SFXName", "Early");
+    AddEvent(trap, "ON_ENTER", "PlaySFX").Set("SFXName", "Late").Set("EventDelay", 1);
+    Region("Reaper", "Region_KillObjects")
+        .Change("Creation", "Manual")
+        .SetItems("ObjectType", { "Entity", "Entity" })
+        .SetItems("ObjectToKill", { "Trap", "Reaper" });
+    ScriptData(m_yard.m_level, "Script").WaitForMessage("LOGIC_A").Spawn("Reaper");
+    EnterYard();
+
+    GoTo(Middle);
+    Run(2);
+    EXPECT_FALSE(Exists("Trap"));
+    EXPECT_TRUE(WasHeard("Early") && !WasHeard("Late"));
+}
