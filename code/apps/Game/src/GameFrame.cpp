@@ -128,7 +128,7 @@ void Game::Frame()
     EntityMgr::PostAnimUpdate();
     FriendMgr::PostAnimUpdate();
 
-    PhysicsMgr::Step(clock.m_scaledStepSeconds);
+    PhysicsMgr::Step(clock.m_stepSeconds);
     CallPlayer(&PlayerCallbackRecord::m_pfnUpdate);
     EntityMgr::PostPhysicsUpdate();
     FriendMgr::LateUpdate();

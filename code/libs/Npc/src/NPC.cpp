@@ -203,7 +203,8 @@ void NPC::FollowPath(Path* path, PathType type, bool upright, PathStartDirection
 {
     if (!path)
         FATAL("Missing path");
-    m_follower.m_paused = m_follower.m_waiting = false;
+    m_follower.m_paused = m_follower.m_waiting = m_follower.m_waitAtTurn = false;
+    m_follower.m_canWait = true;
     m_follower.SetPath(type, direction, upright, path->m_handle);
     m_followingPath = true;
 }

@@ -8,6 +8,7 @@
 #include "RenderMgr/RenderMgrModel.h"
 #include "SampleData/Content/Effects.h"
 #include "SampleData/Content/People.h"
+#include "SampleData/Formats/PathData.h"
 #include "Spells/HitMessage.h"
 #include "ceFrontEnd/GameEventManager.h"
 #include "tests/scene/SceneTest.h"
@@ -102,6 +103,24 @@ TEST_F(NpcScene, AGuideLeadsWhileTheHeroKeepsUpAndGoesAtTheEnd)
     MoveHero({ 8, 0, 7 });
     EXPECT_TRUE(RunUntil([] { return !Exists("Guide"); }, 4));
     EXPECT_TRUE(Exists("Lost"));
+}
+
+TEST_F(NpcScene, AWalkerGoesOnAfterAPause)
+{
+    Location yard;
+    yard.Floor(30, 30).Hero({ 0, 0, -8 });
+    LevelData::Node& way = yard.Entity("Way", "Path");
+    DescribePath(way, { { 0, 0, 0 }, { 0, 0, 3 }, { 0, 0, 12 } });
+    DescribePause(way, 1, 2);
+    AddBystander(yard.m_pack, yard.m_level, "Walker", Green, {})
+        .Set("Path", "Way")
+        .Set("PathType", "OneWayPath");
+    Enter(yard);
+
+    ASSERT_TRUE(RunUntil([] { return Find<NPC>("Walker")->m_follower.m_waiting; }, 8));
+    Run(1.5f);
+    EXPECT_LT(GetPosition("Walker").z, 3.5f);
+    EXPECT_TRUE(RunUntil([] { return GetPosition("Walker").z > 5; }, 8));
 }
 
 TEST_F(NpcScene, ARiderIsWhereHisTrackPutsHimAndLeans)
