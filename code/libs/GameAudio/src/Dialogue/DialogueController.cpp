@@ -224,14 +224,14 @@ DialogueRequest* GetWaitingRequest()
 
 void RemoveFinishedRequests()
 {
-    if (DialogueRequest* const waiting = GetWaitingRequest();
-        waiting && waiting->m_expiryTime < g_gameClock.m_scaledTotalSeconds)
-        s_queue.Remove(waiting);
     if (s_state == DialogueState::Done)
     {
         s_queue.Remove(s_queue.GetFirst());
         s_state = DialogueState::Idle;
     }
+    if (DialogueRequest* const waiting = GetWaitingRequest();
+        waiting && waiting->m_expiryTime < g_gameClock.m_scaledTotalSeconds)
+        s_queue.Remove(waiting);
 }
 
 bool IsSimpleOf(const DialogueRequest* request, std::uint32_t speaker)
