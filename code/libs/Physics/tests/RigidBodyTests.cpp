@@ -318,3 +318,14 @@ TEST_F(RigidBodies, AWarmStepAllocatesNothing)
     Simulate(3);
     EXPECT_EQ(MemMgr::GetUsed(HEAP_LOCATION), used);
 }
+
+TEST_F(RigidBodies, AMirroredFloorCarriesThem)
+{
+    Matrix44 mirrored = MatrixIdentity;
+    mirrored.SetRow(0, { -1, 0, 0 });
+    AddStatic(CollisionMeshData().AddQuad({ -5, 0, 5 }, { 10, 0, 0 }, { 0, 0, -10 }), mirrored);
+    AddCrate({ 1, 1, 2 });
+
+    Simulate(4);
+    EXPECT_EQ(CountAwake(), 0); // not falling still
+}

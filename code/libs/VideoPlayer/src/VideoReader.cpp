@@ -10,7 +10,8 @@ namespace
 std::size_t GetChunkBufferSize(std::uint32_t largestChunk, std::int64_t fileSize)
 {
     // A figure that cannot be true must not use up the heap.
-    if (largestChunk == 0 || largestChunk > fileSize)
+    constexpr std::uint32_t LargestBelievable = 16 << 20;
+    if (largestChunk == 0 || largestChunk > fileSize || largestChunk > LargestBelievable)
         return 3 << 20;
     return (largestChunk + largestChunk / 10 + 63) & ~63u;
 }

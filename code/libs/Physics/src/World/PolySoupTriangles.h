@@ -34,6 +34,14 @@ struct PolySoupTriangles
         const Vec4& v = GetStoredVertex(triangle, corner);
         return { v.x, v.y, v.z };
     }
+    // The frame turns the winding round.
+    bool IsMirrored() const
+    {
+        if (!m_pFrame)
+            return false;
+        const auto& world = m_pFrame->m_world;
+        return world.GetRow(0).Cross(world.GetRow(1)).Dot(world.GetRow(2)) < 0;
+    }
     Vec3 GetWorldVertex(std::uint32_t triangle, int corner) const
     {
         const Vec3 v = GetVertex(triangle, corner);
@@ -50,14 +58,15 @@ bool AnyTriangleNear(const PolySoup& mesh, const Box& box, std::uint32_t skipMas
     const Vec3 high = box.GetMax();
     const auto anyOf = [&](const PolySoupTriangles& triangles)
     {
+        const bool mirrored = triangles.IsMirrored();
         for (std::uint32_t i = 0; i < triangles.m_count; ++i)
         {
             const std::uint8_t attribute = triangles.GetAttribute(i);
             if (mesh.GetFlags(attribute) & skipMask)
                 continue;
             const Vec3 a = triangles.GetWorldVertex(i, 0);
-            const Vec3 b = triangles.GetWorldVertex(i, 1);
-            const Vec3 c = triangles.GetWorldVertex(i, 2);
+            const Vec3 b = triangles.GetWorldVertex(i, mirrored ? 2 : 1);
+            const Vec3 c = triangles.GetWorldVertex(i, mirrored ? 1 : 2);
             const Vec3 gap =
                 Vec3::Max(Vec3::Min(Vec3::Min(a, b), c) - high, low - Vec3::Max(Vec3::Max(a, b), c));
             if (gap.x <= 0 && gap.y <= 0 && gap.z <= 0 &&
