@@ -30,9 +30,6 @@ public:
 
 private:
     int GetMaterial(const std::string& surface);
-    // Turns an outline of { radius, height } pairs about the vertical.
-    void AddTurned(const Vec3& position, const std::vector<std::pair<float, float>>& outline,
-                   const std::string& surface);
 
     std::string m_cell;
     MeshSetData m_set;

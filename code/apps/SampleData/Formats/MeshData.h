@@ -43,13 +43,24 @@ public:
         std::uint8_t m_weights[4] = { 255 };
     };
 
+    // Of an outline that is turned about the vertical.
+    struct Ring
+    {
+        float m_radius;
+        float m_height;
+    };
+
     class Mesh
     {
     public:
         // Front faces are clockwise. Textures repeat every unit of length, and their second coordinates run
         // from 0 to 1 over a face.
         Mesh& AddQuad(const Vec3& corner, const Vec3& right, const Vec3& down, int material);
-        Mesh& AddBox(const Vec3& centre, const Vec3& size, int material);
+        Mesh& AddBox(const Vec3& centre, const Vec3& size, int material,
+                     const Matrix44& frame = MatrixIdentity);
+        // The outline runs from the top down, as seen from outside.
+        Mesh& AddTurned(const Vec3& position, const std::vector<Ring>& outline, int sides, int material,
+                        const Matrix44& frame = MatrixIdentity);
         Mesh& AddSphere(const Vec3& centre, float radius, int material);
         Mesh& AddTriangles(const std::vector<Vertex>& vertices, const std::vector<std::uint16_t>& indices,
                            int material);

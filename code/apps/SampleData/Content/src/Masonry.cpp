@@ -11,6 +11,7 @@
 namespace
 {
 constexpr float FullTurn = 360 * DegreesToRadians;
+constexpr int RoundSides = 16;
 
 LevelData::Node& PlaceTerrain(LevelData& level, const std::string& name, const std::string& cell)
 {
@@ -87,36 +88,6 @@ int Masonry::GetMaterial(const std::string& surface)
     return entry->second;
 }
 
-void Masonry::AddTurned(const Vec3& position, const std::vector<std::pair<float, float>>& outline,
-                        const std::string& surface)
-{
-    constexpr int Sides = 16;
-    for (std::size_t i = 0; i + 1 < outline.size(); ++i)
-    {
-        const auto [lowRadius, low] = outline[i];
-        const auto [highRadius, high] = outline[i + 1];
-        const Vec3 normal = Vec3{ 0, lowRadius - highRadius, high - low }.Normalized();
-        const float repeats = std::ceil(std::max(lowRadius, highRadius) * FullTurn);
-        const float slope = std::hypot(high - low, highRadius - lowRadius);
-        std::vector<MeshSetData::Vertex> vertices;
-        std::vector<std::uint16_t> indices;
-        for (int side = 0; side <= Sides; ++side)
-        {
-            const float angle = FullTurn * side / Sides;
-            const float u = -repeats * side / Sides;
-            const Vec3 out = RotateAboutVertical(normal, angle);
-            vertices.push_back(
-                { position + RotateAboutVertical({ 0, low, lowRadius }, angle), out, { u, slope } });
-            vertices.push_back(
-                { position + RotateAboutVertical({ 0, high, highRadius }, angle), out, { u, 0 } });
-            if (side < Sides)
-                for (const int corner : { 0, 2, 1, 1, 2, 3 })
-                    indices.push_back(static_cast<std::uint16_t>(2 * side + corner));
-        }
-        m_mesh.AddTriangles(vertices, indices, GetMaterial(surface));
-    }
-}
-
 Masonry& Masonry::Block(const Vec3& position, const Vec3& size, const std::string& surface)
 {
     m_mesh.AddBox(position + WorldUp * (size.y / 2), size, GetMaterial(surface));
@@ -125,7 +96,7 @@ Masonry& Masonry::Block(const Vec3& position, const Vec3& size, const std::strin
 
 Masonry& Masonry::Pillar(const Vec3& position, float height)
 {
-    AddTurned(position, { { 0.38f, 0 }, { 0.33f, height } }, "stone");
+    m_mesh.AddTurned(position, { { 0.33f, height }, { 0.38f, 0 } }, RoundSides, GetMaterial("stone"));
     Block(position, { 0.9f, 0.6f, 0.9f }, "tiles");
     return Block(position + WorldUp * (height - 0.3f), { 0.9f, 0.3f, 0.9f }, "tiles");
 }
@@ -133,9 +104,11 @@ Masonry& Masonry::Pillar(const Vec3& position, float height)
 Masonry& Masonry::Tower(const Vec3& position, float radius, float height)
 {
     const float rim = radius + 0.5f;
-    AddTurned(position, { { radius, 0 }, { radius, height - 1.5f }, { rim, height - 1 }, { rim, height } },
-              "stone");
-    AddTurned(position, { { rim, height }, { rim + 0.4f, height }, { 0, height + 2.2f * radius } }, "slates");
+    m_mesh.AddTurned(position, { { 0, height + 2.2f * radius }, { rim + 0.4f, height }, { rim, height } },
+                     RoundSides, GetMaterial("slates"));
+    m_mesh.AddTurned(position,
+                     { { rim, height }, { rim, height - 1 }, { radius, height - 1.5f }, { radius, 0 } },
+                     RoundSides, GetMaterial("stone"));
     for (const Vec3& out : { Vec3{ 0, 0, -1 }, Vec3{ 1, 0, 0 }, Vec3{ -1, 0, 0 } })
         Window(position + out * (radius - 0.05f) + WorldUp * (height - 4), out);
     return *this;

@@ -132,17 +132,58 @@ MeshSetData::Mesh& MeshSetData::Mesh::AddQuad(const Vec3& corner, const Vec3& ri
                         { 0, 1, 2, 0, 2, 3 }, material);
 }
 
-MeshSetData::Mesh& MeshSetData::Mesh::AddBox(const Vec3& centre, const Vec3& size, int material)
+MeshSetData::Mesh& MeshSetData::Mesh::AddBox(const Vec3& centre, const Vec3& size, int material,
+                                             const Matrix44& frame)
 {
-    const auto scale = [&size](const Vec3& v) { return Vec3{ v.x * size.x, v.y * size.y, v.z * size.z }; };
     for (const Vec3& face : { Vec3{ 1, 0, 0 }, Vec3{ -1, 0, 0 }, Vec3{ 0, 1, 0 }, Vec3{ 0, -1, 0 },
                               Vec3{ 0, 0, 1 }, Vec3{ 0, 0, -1 } })
     {
         const Vec3 down = face.y == 0 ? Vec3{ 0, -1, 0 } : Vec3{ 0, 0, -1 };
         const Vec3 right = down.Cross(face);
-        AddQuad(centre + scale((face - right - down) * 0.5f), scale(right), scale(down), material);
+        AddQuad(frame.TransformPoint(centre + (face - right - down).Scaled(size) * 0.5f),
+                frame.TransformDirection(right.Scaled(size)), frame.TransformDirection(down.Scaled(size)),
+                material);
     }
     return *this;
+}
+
+MeshSetData::Mesh& MeshSetData::Mesh::AddTurned(const Vec3& position, const std::vector<Ring>& outline,
+                                                int sides, int material, const Matrix44& frame)
+{
+    constexpr float FullTurn = 2 * std::numbers::pi_v<float>;
+    const float repeats = std::ceil(std::ranges::max(outline, {}, &Ring::m_radius).m_radius * FullTurn);
+    std::vector<Vertex> vertices;
+    std::vector<std::uint16_t> indices;
+    float top = 0; // of the band, along the outline
+    for (std::size_t band = 0; band + 1 < outline.size(); ++band)
+    {
+        const Ring& upper = outline[band];
+        const Ring& lower = outline[band + 1];
+        Vec3 normal = { upper.m_height - lower.m_height, lower.m_radius - upper.m_radius, 0 };
+        const float bottom = top + normal.Normalize();
+        const bool isLevel = std::fabs(normal.y) > 0.9f; // its texture then lies flat, as on a lid
+        for (int side = 0; side <= sides; ++side)
+        {
+            const float turns = static_cast<float>(side) / sides;
+            const std::size_t first = vertices.size();
+            for (const auto& [ring, along] : { std::pair(upper, top), std::pair(lower, bottom) })
+            {
+                const Vec3 point =
+                    RotateAboutVertical({ ring.m_radius, ring.m_height, 0 }, -turns * FullTurn);
+                vertices.push_back({ frame.TransformPoint(position + point),
+                                     frame.TransformDirection(RotateAboutVertical(normal, -turns * FullTurn)),
+                                     { isLevel ? point.x : turns * repeats, isLevel ? point.z : along } });
+            }
+            if (side < sides && upper.m_radius > 0)
+                for (const int corner : { 0, 2, 3 })
+                    indices.push_back(first + corner);
+            if (side < sides && lower.m_radius > 0)
+                for (const int corner : { 0, 3, 1 })
+                    indices.push_back(first + corner);
+        }
+        top = bottom;
+    }
+    return AddTriangles(vertices, indices, material);
 }
 
 MeshSetData::Mesh& MeshSetData::Mesh::AddSphere(const Vec3& centre, float radius, int material)

@@ -5,8 +5,6 @@
 #include "SampleData/Formats/CollisionMeshData.h"
 #include "SampleData/Formats/Picture.h"
 
-#include <cmath>
-
 namespace
 {
 struct Paint
@@ -64,56 +62,13 @@ Joiner& Joiner::Block(Stuff stuff, const Vec3& centre, const Vec3& size, const Q
 {
     Matrix44 frame;
     MatrixFromQuatPos(&frame, turn, centre);
-    frame = frame * m_frame;
-    for (const Vec3& axis : { Vec3{ 1, 0, 0 }, Vec3{ 0, 1, 0 }, Vec3{ 0, 0, 1 } })
-        for (const Vec3& face : { axis, -axis })
-        {
-            const Vec3 down = face.y == 0 ? -WorldUp : Vec3{ 0, 0, -1 };
-            const Vec3 right = down.Cross(face);
-            m_pMesh->AddQuad(frame.TransformPoint((face - right - down).Scaled(size) * 0.5f),
-                             frame.TransformDirection(right.Scaled(size)),
-                             frame.TransformDirection(down.Scaled(size)), GetMaterial(stuff));
-        }
+    m_pMesh->AddBox({}, size, GetMaterial(stuff), frame * m_frame);
     return *this;
 }
 
 Joiner& Joiner::Turned(Stuff stuff, const std::vector<Ring>& outline, int sides, const Vec3& at)
 {
-    constexpr float RepeatsAround = 3;
-    std::vector<MeshSetData::Vertex> vertices;
-    std::vector<std::uint16_t> indices;
-    for (std::size_t band = 0; band + 1 < outline.size(); ++band)
-    {
-        const Ring& upper = outline[band];
-        const Ring& lower = outline[band + 1];
-        for (int side = 0; side <= sides; ++side)
-        {
-            const float turns = static_cast<float>(side) / sides;
-            const Vec3 out = RotateAboutVertical({ 1, 0, 0 }, -360 * turns * DegreesToRadians);
-            const Vec3 normal =
-                (out * (upper.m_height - lower.m_height) + WorldUp * (lower.m_radius - upper.m_radius))
-                    .Normalized();
-            const int first = static_cast<int>(vertices.size());
-            for (const Ring& ring : { upper, lower })
-            {
-                const Vec3 point = out * ring.m_radius + WorldUp * ring.m_height;
-                const bool isLevel = std::fabs(normal.y) > 0.9f;
-                vertices.push_back(
-                    { m_frame.TransformPoint(at + point),
-                      m_frame.TransformDirection(normal),
-                      { isLevel ? point.x : turns * RepeatsAround, isLevel ? point.z : -point.y } });
-            }
-            if (side == sides)
-                continue;
-            if (upper.m_radius > 0)
-                for (const int corner : { 0, 2, 3 })
-                    indices.push_back(first + corner);
-            if (lower.m_radius > 0)
-                for (const int corner : { 0, 3, 1 })
-                    indices.push_back(first + corner);
-        }
-    }
-    m_pMesh->AddTriangles(vertices, indices, GetMaterial(stuff));
+    m_pMesh->AddTurned(at, outline, sides, GetMaterial(stuff), m_frame);
     return *this;
 }
 

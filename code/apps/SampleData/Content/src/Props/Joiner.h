@@ -3,6 +3,7 @@
 #include "SampleData/Formats/LevelData.h"
 #include "SampleData/Formats/MeshData.h"
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -20,12 +21,7 @@ public:
         Gem,
     };
 
-    // Of an outline that is turned about the vertical.
-    struct Ring
-    {
-        float m_radius;
-        float m_height;
-    };
+    using Ring = MeshSetData::Ring;
 
     explicit Joiner(PackWriter& pack);
 
