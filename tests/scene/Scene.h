@@ -79,7 +79,8 @@ public:
     static void PointAt(float x, float y); // the cursor; from 0 to 1, to the right and downwards
 
     // Draws a few frames in which no time passes, and keeps the last as "pictures/<name>.png" in the build
-    // folder. Costly: nothing else is drawn.
+    // folder. Costly: nothing else is drawn. They are too few for the exposure to adapt: it only keeps to the
+    // location's limits.
     static ScreenPicture TakePicture(const std::string& name);
 
     // Whether, and how often, that sound event was posted since the sounds were cleared, as they are when a

@@ -24,6 +24,9 @@ public:
     static void Term();
     // The scene has the size of the back buffer; null, while there is nothing to see, leaves the exposure.
     static void Render(const GfxHDRSettings& settings, GfxTexture* scene, float seconds);
+    // For a frame in which the scene is not drawn. Until the one that comes next is measured in full, the
+    // exposure is only kept within its limits.
+    static void ForgetScene();
     // Of the last Render; 1 when adaptation was off.
     static float GetTonemapScalar();
 };

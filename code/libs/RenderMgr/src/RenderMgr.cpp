@@ -7,6 +7,7 @@
 #include "RenderMgr/src/RenderMgrLocal.h"
 #include "Vfx/VfxMgr.h"
 #include "gfx/GfxFont.h"
+#include "gfx/GfxHDR.h"
 
 #include <atomic>
 
@@ -100,6 +101,8 @@ void RenderFrame()
     const RenderSettings& settings = frame.m_settings;
     const bool usable = Gfx::CanDraw();
     const bool drawsWorld = usable && !frame.m_clearOnly && settings.m_renderWorld;
+    if (!drawsWorld)
+        GfxHDR::ForgetScene();
     if (usable)
     {
         RenderPasses::PrepareFrame(frame);

@@ -1,6 +1,4 @@
 #include "GameUtils/GameUtils.h"
-#include "RenderMgr/RenderMgr.h"
-#include "RenderMgr/RenderSettings.h"
 #include "Spells/tests/SpellSceneTest.h"
 #include "tests/support/Recording.h"
 
@@ -16,8 +14,7 @@ TEST_F(SpellLookScene, EachSpellOfTheHeroIsSeenAndHeard)
 {
     m_yard.Wall({ 0, 0, 7 }, { 30, 6, 0.5f });
     EnterYard();
-    RenderMgr::GetSettings().m_hdr.m_enabled = false; // pictures are compared
-    Run(3.1f);                                        // effects fade in after a load
+    Run(3.1f); // effects fade in after a load
     const Fighter& caster = Fighter::Spawn({ 6, 0, 1 }, TargetCategory::Good);
     const Vec3 target = { -2, 1.5f, 6.75f };
     const ScreenPicture calm = TakePicture("spells-none");
@@ -41,6 +38,9 @@ TEST_F(SpellLookScene, EachSpellOfTheHeroIsSeenAndHeard)
         EXPECT_GT(TakePicture("spell-" + name).GetDifference(calm, 40), 0.0005f) << name;
         EXPECT_TRUE(RunUntil([] { return CountSpellEffects() == 0; }, 4)) << name;
     }
+
+    // So many glimpses have not misled the exposure.
+    EXPECT_LT(TakePicture("spells-over").GetDifference(calm), 0.05f);
 
     Select(SPELL_DISARMIS);
     Hold(MouseButton::Left);

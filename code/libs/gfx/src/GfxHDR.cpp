@@ -129,6 +129,11 @@ float LuminanceAtPercent(float percent)
     return std::lerp(bucket->m_upper, bucket->m_lower, static_cast<float>(share));
 }
 
+float Limit(const GfxHDRSettings& settings, float scalar)
+{
+    return std::max(settings.m_minScalar, std::min(settings.m_maxScalar, scalar));
+}
+
 void Adapt(const GfxHDRSettings& settings, float seconds)
 {
     const auto getFactor = [](float luminance, float percent)
@@ -139,8 +144,7 @@ void Adapt(const GfxHDRSettings& settings, float seconds)
     float countedScalar = 0;
     for (const Bucket& bucket : s_buckets)
         countedScalar += bucket.m_scalar / BucketCount;
-    const float target =
-        std::max(settings.m_minScalar, std::min(settings.m_maxScalar, countedScalar * factor));
+    const float target = Limit(settings, countedScalar * factor);
     const float kept = std::pow(settings.m_adaptationSpeed, settings.m_adaptationConstant * seconds);
     s_adaptedScalar = std::lerp(target, s_adaptedScalar, kept);
 }
@@ -159,6 +163,7 @@ void GfxHDR::Init()
     s_lumMax = Gfx::RegisterShaderConst("g_LumMax", GFX_PARAM_FLOAT, 1);
     s_tonemapScalar = Gfx::RegisterShaderConst("g_TonemapScalar", GFX_PARAM_FLOAT, 1);
     GfxPostProcess::InitSampler(GFX_FILTER_LINEAR, &s_scene, "g_Tex");
+    ForgetScene();
 }
 
 void GfxHDR::Term()
@@ -172,19 +177,29 @@ void GfxHDR::Term()
 
 void GfxHDR::Render(const GfxHDRSettings& settings, GfxTexture* scene, float seconds)
 {
-    if (!scene)
-        s_framesToWait = 2 * BucketCount;
-    else if (settings.m_enabled)
+    if (!scene || !settings.m_enabled)
+        ForgetScene();
+    else
     {
         Measure(scene);
         if (s_framesToWait > 0)
+        {
             --s_framesToWait;
+            s_adaptedScalar = Limit(settings, s_adaptedScalar);
+        }
         else
             Adapt(settings, seconds);
     }
     s_scalar = settings.m_enabled ? s_adaptedScalar : 1;
     Gfx::SetConst(s_tonemapScalar, &s_scalar);
     Gfx::ForgetShaderSelection();
+}
+
+// The dark buckets are counted first, so half a histogram would tell of a dark scene. It takes one round to
+// measure all, and another to read them.
+void GfxHDR::ForgetScene()
+{
+    s_framesToWait = 2 * BucketCount;
 }
 
 float GfxHDR::GetTonemapScalar()

@@ -340,7 +340,8 @@ TEST_F(GfxEffectDeviceTest, ExposureAdaptsToTheBrightnessOfTheScene)
             GfxHDRSettings settings = { .m_minScalar = 0.01f, .m_maxScalar = 100 };
             for (int i = 0; i < 34; ++i)
             {
-                GfxHDR::Render(settings, GetTarget(RT_SCENE), 0);
+                // Nothing follows from a histogram that is not full yet, however long the frames are.
+                GfxHDR::Render(settings, GetTarget(RT_SCENE), i < 32 ? 1000 : 0);
                 EXPECT_EQ(GfxHDR::GetTonemapScalar(), 1);
                 if (i % 10 == 0)
                     Read(RT_SCENE, 0, 0); // waits until all is drawn
@@ -358,6 +359,8 @@ TEST_F(GfxEffectDeviceTest, ExposureAdaptsToTheBrightnessOfTheScene)
             settings.m_maxScalar = 100;
             GfxHDR::Render(settings, nullptr, 1000);
             EXPECT_EQ(adapt(), 2);
+            settings.m_maxScalar = 1.5f; // but for the limits
+            EXPECT_EQ(adapt(), 1.5f);
             settings.m_enabled = false;
             EXPECT_EQ(adapt(), 1);
         });
