@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Camera/FollowCamera.h"
+#include "GameUtils/GameUtils.h"
 #include "Player/PlayerMgr.h"
 #include "Spells/HitMessage.h"
 #include "tests/scene/SceneTest.h"
@@ -22,6 +23,14 @@ protected:
         Hero().m_speed = 0;
         FollowCamera::Find()->m_offsetDirection = { 0, 0, -1 };
         Run(0.3f);
+    }
+
+    static void ReplacePlayer(const char* name)
+    {
+        const GDBHandle former = Hero().m_handle;
+        PlayerMgr::RemovePlayer(former);
+        GameDB::Terminate(&former);
+        CreateEntity(name);
     }
 
     static void HoldFor(int key, float seconds)

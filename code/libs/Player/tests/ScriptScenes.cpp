@@ -20,13 +20,6 @@ class HeroScriptScene : public HeroSceneTest
 protected:
     HeroScriptScene() { m_yard.Floor(40, 40).Hero({}).Wall({ 0, 0, 1.25f }, { 4, 1.1f, 0.5f }); }
 
-    static void ReplacePlayer(const char* name)
-    {
-        const GDBHandle former = Hero().m_handle;
-        PlayerMgr::RemovePlayer(former);
-        GameDB::Terminate(&former);
-        CreateEntity(name);
-    }
     static std::string GetAnimation() { return Hero().m_pAnimObj->GetCurrentStateName(0); }
 
     Location m_yard;

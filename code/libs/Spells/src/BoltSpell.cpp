@@ -2,7 +2,6 @@
 #include "AI/AIGeometry.h"
 #include "Behaviours.h"
 #include "BossBattles/BossEntity.h"
-#include "Entity/Terrain.h"
 #include "GameDB/EntityRef.h"
 #include "Physics/PhysObj.h"
 #include "ShieldSpell.h"
@@ -53,11 +52,6 @@ Vec3 Accelerate(SpellShot& shot, const SpellDescriptor& tuning, float seconds)
 Vec3 Mirror(const Vec3& v, const Vec3& normal)
 {
     return v - normal * (2 * v.Dot(normal));
-}
-
-bool IsScenery(const GDBHandle& owner)
-{
-    return owner.IsNone() || GetEntityKind(owner) == Terrain::Kind;
 }
 
 bool Ricochet(SpellShot& shot, const SpellDescriptor& tuning, const RayQueryResult& ray)

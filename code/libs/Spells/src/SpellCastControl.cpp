@@ -8,6 +8,7 @@
 #include "GameDB/EntityRef.h"
 #include "GameSys/GameTimer.h"
 #include "Npc/Grimcloak2.h"
+#include "Npc/NPCType.h"
 #include "Player/Player.h"
 #include "SpellHits.h"
 #include "Spells/SpellsMgr.h"
@@ -18,7 +19,6 @@
 
 namespace
 {
-constexpr int FlyingSoldierKind = 19;
 constexpr float PaintingCosine = 0.98f;
 constexpr float AsGoodAsFull = 99.9f; // a sum of equal shares may fall just short
 
@@ -213,7 +213,7 @@ void SpellCastControl::Launch(LiveSpell& spell)
 {
     spell.Launch();
     AddShotHeat(spell.m_type);
-    if (IsHeroKind(m_ownerKind) && spell.m_pDescriptor->m_shotCamera && !m_lastCastTarget.IsNone())
+    if (IsHeroKind(m_ownerKind) && spell.m_pDescriptor->m_shotCamera && !IsScenery(m_lastCastTarget))
         CameraMgr::ActivateByType(CAMERA_SHOT);
 
     if (spell.m_pOps == &StreamOps && m_buttonDown)
@@ -245,7 +245,7 @@ void SpellCastControl::AddHeat(SpellType type, float heat)
 
 void SpellCastControl::UpdateSpells(const SpellAim& aim)
 {
-    if (aim.m_pCasterMatrix && (m_ownerKind == PLAYER_SIDECAR || m_ownerKind == FlyingSoldierKind))
+    if (aim.m_pCasterMatrix && (m_ownerKind == PLAYER_SIDECAR || m_ownerKind == NPC_GRIMCLOAK_FLYING))
         TrackCarrier(*aim.m_pCasterMatrix);
     LiveSpell* const spell = SpellsMgr::FindSpell(&m_spell);
     if (!spell)

@@ -7,6 +7,7 @@
 #include "Spells/SpellsMgr.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace
 {

@@ -9,7 +9,7 @@
 #include "Spells/SpellsMgr.h"
 #include "Vfx/CollisionImpactMgr.h"
 
-#include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -67,7 +67,9 @@ bool FindBody(const LiveSpell& spell, const Vec3& start, const Vec3& direction, 
     for (int repeats = 0; repeats <= MostPassedBodies && travelled < *reach; ++repeats)
     {
         const float rest = *reach - travelled;
-        if (!PhysIntersect::RayTest(hit, start + direction * travelled, direction * rest, CELL_ANY, PHYS_ANY,
+        // However many friends are in the way, a wall behind them is not missed.
+        const PhysQueryKind kinds = repeats < MostPassedBodies ? PHYS_ANY : PHYS_STATIC;
+        if (!PhysIntersect::RayTest(hit, start + direction * travelled, direction * rest, CELL_ANY, kinds,
                                     PhysFilter::Except(IgnoredBySpells), TRIANGLE_NO_SHOTS))
             return false;
         const float distance = travelled + rest * hit->m_fraction;

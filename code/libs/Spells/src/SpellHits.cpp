@@ -1,30 +1,24 @@
 #include "SpellHits.h"
 
+#include "Entity/ExplodingBrazier.h"
+#include "Entity/SpellCastingTarget.h"
+#include "Entity/Terrain.h"
 #include "MissionMgr/MissionMgr.h"
+#include "Npc/NPCType.h"
 #include "Player/Player.h"
 #include "SpellEffects.h"
 #include "Spells/AreaDamage.h"
 
 namespace
 {
-constexpr int FirstCharacterKind = 16;
-constexpr int LastCharacterKind = 48;
-constexpr int BrazierKind = 102;
-constexpr int BossStandInKind = 104;
 constexpr float BlastRimFactor = 0.25f;
-
-enum SpellEvent
-{
-    EVENT_HIT = 0,
-    EVENT_SHOT = 1,
-};
 
 SpellType GetHitType(const LiveSpell& spell)
 {
     return spell.m_flags & SPELL_FLAG_DEFLECTED ? SPELL_AEGISCA : spell.m_type;
 }
 
-void Count(SpellEvent event, const LiveSpell& spell)
+void Count(SpellEventKind event, const LiveSpell& spell)
 {
     if (IsHeroKind(spell.m_casterKind) && !(spell.m_flags & SPELL_FLAG_DEFLECTED))
         MissionMgr::CountSpellEvent(event, spell.m_type);
@@ -46,7 +40,12 @@ bool IsHeroKind(int kind)
 bool IsCharacter(const GDBHandle& entity)
 {
     const int kind = GetEntityKind(entity);
-    return (kind >= FirstCharacterKind && kind <= LastCharacterKind) || kind == BossStandInKind;
+    return IsHeroKind(kind) || IsNPCKind(kind) || kind == SpellCastingTarget::Kind;
+}
+
+bool IsScenery(const GDBHandle& entity)
+{
+    return entity.IsNone() || GetEntityKind(entity) == Terrain::Kind;
 }
 
 HitMessage MakeDirectHit(const LiveSpell& spell, const SpellShot& shot)
@@ -90,7 +89,7 @@ void Detonate(const LiveSpell& spell, const Vec3& point, const Vec3& normal)
 
 void CountShotFired(const LiveSpell& spell)
 {
-    Count(EVENT_SHOT, spell);
+    Count(SPELL_EVENT_SHOT, spell);
 }
 
 void CountDirectHit(const LiveSpell& spell, const GDBHandle& victim)
@@ -98,6 +97,6 @@ void CountDirectHit(const LiveSpell& spell, const GDBHandle& victim)
     TargetCategory side;
     // A brazier counts itself, when it goes off.
     if (TargetMgr::GetTargetCategory(&victim, &side) && side == TargetCategory::Evil &&
-        GetEntityKind(victim) != BrazierKind)
-        Count(EVENT_HIT, spell);
+        GetEntityKind(victim) != ExplodingBrazier::Kind)
+        Count(SPELL_EVENT_HIT, spell);
 }

@@ -7,6 +7,7 @@
 #include "ceFrontEnd/CeScreen.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <optional>
 #include <utility>
 

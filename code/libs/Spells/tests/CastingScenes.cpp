@@ -219,6 +219,17 @@ TEST_F(SpellCastingScene, ARestartInAFullFightLeavesNothing)
     ClearSounds();
     HeroCastsAt({ 0, 0, 2 }); // too steeply for a ricochet
     EXPECT_TRUE(WasHeard("Play_Torpex_Hit"));
+
+    // Nor does leaving the game.
+    const Fighter& giant = Fighter::Spawn({ 5, 0, 10 });
+    Launch(giant, SPELL_GIANT_ROCK, "GiantRock", { 5, 0, 40 });
+    Launch(giant, SPELL_GLIMMEN, "Glimmen_Aldren", { 5, 2, 20 });
+    Hold(VK_LSHIFT);
+    Press('1');
+    Run(0.3f);
+    ASSERT_TRUE(IsShown("ScreenSpellSelect"));
+    Leave();
+    EXPECT_FALSE(IsShown("ScreenSpellSelect"));
 }
 
 TEST_F(SpellCastingScene, DescriptorsAreReadByTypeAndAgainWhenEdited)

@@ -68,6 +68,19 @@ TEST_F(SpellFlightScene, AWallTakesAShotButCompanionsAndOpenBodiesDoNot)
     EXPECT_TRUE(companion.m_hits.empty());
 }
 
+TEST_F(SpellFlightScene, NoCrowdOfFriendsTakesAShotThroughAWall)
+{
+    m_yard.Wall({ 5, 0, 10 }, { 4, 3, 0.5f });
+    EnterYard();
+    const Fighter& shooter = Fighter::Spawn({ 5, 0, 0 });
+    for (int comrade = 1; comrade <= 20; ++comrade)
+        Fighter::Spawn({ 5, 0, 0.4f * comrade });
+    SetFrameTime(100); // all of them within one step
+    const GDBHandle spell = Launch(shooter, SPELL_SAXIFEX, "Saxifex_Grimcloak_Cheap", { 5, 1, 10 });
+    ASSERT_TRUE(RunUntilEnding(spell));
+    EXPECT_NEAR(Get(spell).GetPosition().z, 9.75f, 0.01f);
+}
+
 TEST_F(SpellFlightScene, OnlyAFlatShotRicochets)
 {
     Describe("Skipping", "Torpex").Set("Ricochets", 1).Set("Damage", 1);
