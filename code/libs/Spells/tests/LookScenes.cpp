@@ -15,8 +15,8 @@ TEST_F(SpellLookScene, EachSpellOfTheHeroIsSeenAndHeard)
     m_yard.Wall({ 0, 0, 7 }, { 30, 6, 0.5f });
     EnterYard();
     Run(3.1f); // effects fade in after a load
-    const Fighter& caster = Fighter::Spawn({ 6, 0, 1 }, TargetCategory::Good);
-    const Vec3 target = { -2, 1.5f, 6.75f };
+    const Fighter& caster = Fighter::Spawn({ 8, 0, 1 }, TargetCategory::Good);
+    const Vec3 target = { 1, 1.5f, 6.75f };
     const ScreenPicture calm = TakePicture("spells-none");
 
     for (const std::string name : { "Torpex", "Disarmis", "Ignivex", "Dolorix", "Tardivia", "Saxifex",
@@ -50,4 +50,53 @@ TEST_F(SpellLookScene, EachSpellOfTheHeroIsSeenAndHeard)
     Run(1);
     EXPECT_TRUE(Listen(0.3f).Has(329.6f)); // the shield's hum
     EXPECT_GT(TakePicture("spell-Aegisca").GetDifference(calm, 20), 0.02f);
+}
+
+TEST_F(SpellLookScene, WhatOnlyOthersCastIsSeenToo)
+{
+    EnterYard();
+    Run(3.1f);
+    const Fighter& caster = Fighter::Spawn({ 2, 0, 4 });
+    const Fighter& foe = Fighter::Spawn({ 8, 0, 4 }, TargetCategory::Good);
+    const Vec3 target = { 0.6f, 0.3f, 6 };
+    const ScreenPicture calm = TakePicture("others-none");
+    const auto getChange = [&](const std::string& name)
+    { return TakePicture("others-" + name).GetDifference(calm, 20); };
+
+    for (const auto& [type, name] :
+         { std::pair(SPELL_GLIMMEN, "Glimmen_Aldren"), std::pair(SPELL_RESERAVO, "Reseravo_Velmira"),
+           std::pair(SPELL_GIANT_ROCK, "GiantRock") })
+    {
+        const GDBHandle spell = Cast(caster, type, name, target);
+        Sustain(spell, 0.5f);
+        EXPECT_GT(getChange(name), 0.003f) << name;
+        SpellsMgr::ReleaseSpell(&spell); // the glows go out, the rock flies and bursts
+        EXPECT_TRUE(RunUntil([] { return CountSpellEffects() == 0; }, 4)) << name;
+    }
+
+    const GDBHandle shield = Launch(caster, SPELL_AEGISCA, "Aegisca_Grimcloak", {});
+    Launch(foe, SPELL_DISARMIS, "Disarmis_Grimcloak", caster.GetChest());
+    Sustain(shield, 1);
+    Run(0.2f);
+    EXPECT_GT(getChange("shattered"), 0.02f);
+    EXPECT_TRUE(WasHeard("Play_Aegisca_Hit"));
+    EXPECT_TRUE(RunUntil([] { return CountSpellEffects() == 0; }, 2));
+}
+
+TEST_F(SpellLookScene, TheSelectionScreenMarksTheChoiceAlsoOfAPotion)
+{
+    EnterYard();
+    SpellLoadout& loadout = Hero().m_loadout;
+    loadout.GiveAllPlayerSpells();
+    loadout.AddSpell(SPELL_PIXLETBANE, "Pixletbane_Aldren");
+    Hero().m_permissions.m_cast = false; // no reticule changes with the choice
+    Run(1);
+    const auto show = [&](SpellType type)
+    {
+        loadout.SelectSpell(type, false);
+        return TakePicture("spell-choice-" + std::to_string(type));
+    };
+    const ScreenPicture lastWithAKey = show(SPELL_SAXIFEX);
+    EXPECT_GT(show(SPELL_TARDIVIA).GetDifference(lastWithAKey, 40), 0.003f);
+    EXPECT_GT(show(SPELL_PIXLETBANE).GetDifference(lastWithAKey, 40), 0.003f);
 }

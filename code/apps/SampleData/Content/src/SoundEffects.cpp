@@ -151,6 +151,7 @@ void AddSpellSounds(SoundPackages& sound)
                   Chime(Pitch("C6"), 0.4f) + After(0.2f, Tick(440)) + After(0.28f, Tick(330)));
 
     general.World("Play_Wardlight_Wave", Whoosh(1800, 2600, 0.45f) * 0.25f + Pad(Pitch("E5"), 0.45f) * 0.3f);
+    general.World("Play_Wardlight_Hit", Chime(Pitch("C#6"), 0.45f) * 0.25f);
     general.WorldLoop("SpellCharge", (Hum(Pitch("A4"), 1) + Hum(Pitch("E5"), 1)) * 0.15f);
     sound.Bank("Spell_General").Event("Spell_RingOut"); // does nothing
     for (const char* const spell : SpokenSpells)

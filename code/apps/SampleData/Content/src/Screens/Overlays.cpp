@@ -3,6 +3,8 @@
 #include "ScreenSets.h"
 #include "Spells/SpellType.h"
 
+#include <utility>
+
 using namespace Art;
 
 namespace
@@ -114,7 +116,19 @@ void AddIcon(FrontEndPackage& package, const std::string& name, ScreenPoint plac
     screen.Movie(name + "Off").Animate(icon.Alpha(), { { 0, 255 }, { 0.15f, 0 } });
 }
 
-// Each name stands as far down as its spell's number says, and so does the mark.
+// The name of a spell without a key, for as long as it is the choice.
+void AddChosenName(ScreenWriter& screen, ObjectWriter row, SpellType type, const char* text)
+{
+    const float number = static_cast<float>(type);
+    ObjectWriter group = row.Group();
+    const TextWriter label = group.Text({}, text, Font(SMALL));
+    screen.OnShow()
+        .Map(screen.Int("Spell"), { number - 1, number }, group.Alpha(), { 0, 255 })
+        .Map(screen.Int("Spell"), { number, number + 1 }, label.Alpha(), { 255, 0 });
+}
+
+// Each name stands as far down as its spell's number says, and so does the mark. The last row is for all the
+// spells with higher numbers.
 void AddSpellSelection(FrontEndPackage& package, const char* name, ScreenPoint place)
 {
     constexpr struct
@@ -127,11 +141,16 @@ void AddSpellSelection(FrontEndPackage& package, const char* name, ScreenPoint p
         { SPELL_IGNIVEX, "Ignivex", "Ignivex_id" },   { SPELL_DOLORIX, "Dolorix", "Burstio_id" },
         { SPELL_TARDIVIA, "Tardivia", "Tardivo_id" }, { SPELL_SAXIFEX, "Saxifex", "Saxifex_id" }
     };
+    constexpr std::pair<SpellType, const char*> Others[] = { { SPELL_WARDLIGHT, "Wardlight_id" },
+                                                             { SPELL_VOLATILE_FLASK, "VolatileFlask_id" },
+                                                             { SPELL_PIXLETBANE, "Pixletbane_id" },
+                                                             { SPELL_GLOOM_DUST, "GloomDust_id" },
+                                                             { SPELL_STRANGULO_GAS, "StranguloGas_id" } };
     constexpr float Step = 0.3f;
-    constexpr float Last = SPELL_SAXIFEX;
+    constexpr float Last = SPELL_SAXIFEX + 1;
     ScreenWriter screen = MakeOverlay(package, name, 0);
     ObjectWriter list = screen.Group({ place.x, place.y + Last * Step / 2 });
-    list.Sprite({ 0, -Last * Step / 2 }, { 2.8f, 3.8f }, Shade).Colour(ScreenColour(Ink, 190));
+    list.Sprite({ 0, -Last * Step / 2 }, { 2.8f, 4.1f }, Shade).Colour(ScreenColour(Ink, 190));
     ObjectWriter mark = list.Sprite({}, { 2.2f, Step }, Band).Colour(ScreenColour(Ember));
     mark.Sprite({ -0.8f, 0 }, { 0.22f, 0.22f }, Thorn).Colour(ScreenColour(Gold));
     screen.OnShow().Map(screen.Int("Spell"), { 0, Last }, &mark->m_position.y, { 0, -Last * Step });
@@ -140,6 +159,8 @@ void AddSpellSelection(FrontEndPackage& package, const char* name, ScreenPoint p
         const TextWriter label = list.Text({ 0, -Step * static_cast<float>(type) }, text, Font(SMALL));
         screen.OnShow().Map(screen.Bool(std::string("Has") + spell), { 0, 1 }, label.Alpha(), { 90, 255 });
     }
+    for (const auto& [type, text] : Others)
+        AddChosenName(screen, list.Group({ 0, -Last * Step }), type, text);
 }
 }
 

@@ -132,6 +132,13 @@ const Texts SpellTexts = {
     { "Flitstride_id", L"Flitstride" },
     { "FE_BTN_CTRL_LAY_SDT", L"Vanish, and appear a few steps on." },
     { "LOCKED_SPELL_ID", L"– – –" },
+
+    // These have only a name.
+    { "Wardlight_id", L"Wardlight" },
+    { "VolatileFlask_id", L"Volatile flask" },
+    { "Pixletbane_id", L"Pixletbane" },
+    { "GloomDust_id", L"Gloom dust" },
+    { "StranguloGas_id", L"Strangulo gas" },
 };
 
 // While a location loads, and after a defeat.

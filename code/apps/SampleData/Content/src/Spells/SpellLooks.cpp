@@ -182,6 +182,14 @@ EffectData MakeVeil()
     return veil;
 }
 
+EffectData MakeGleam()
+{
+    EffectData gleam;
+    gleam.AddLayer("fx_ring").Burst(1).Life(0.45f).Size(0.4f).Grow(3).At({ 0, 0, -0.3f }).Soft(0.02f).Fade(0, 0).Colour(0x70FFFFFF).Tinted();
+    AddMotes(gleam, 0.03f).InWorld().Burst(8).Life(0.4f, 0.7f).Velocity({ 0, 0, -0.5f }, { 1.2f, 1.2f, 0.3f }).Gravity(-0.15f);
+    return gleam;
+}
+
 EffectData MakeShatter()
 {
     EffectData shatter;
@@ -207,13 +215,58 @@ EffectData MakeFlask()
     return flask;
 }
 
-EffectData MakeCloud()
+// Where a flask has broken.
+EffectData MakeShards()
 {
-    EffectData cloud;
-    AddMotes(cloud, 0.04f).InWorld().Burst(40).Life(0.5f, 1.2f).Velocity({ 0, 0, -2.5f }, { 3.5f, 3.5f, 1.5f }).Drag(2).Gravity(0.3f);
-    cloud.AddLayer("fx_puffs", ParticleLook::Plain).InWorld().Flipbook(2, 2).Spin(0.6f).Burst(22).Life(1.6f, 2.4f).Size(0.9f).Grow(1)
-        .Velocity({ 0, 0, -1.4f }, { 4, 4, 0.8f }).Drag(2).Fade(0.1f, 0.4f).Colour(0xC0FFFFFF).Tinted().With(PFX_LAYER_LOW_RESOLUTION);
-    return cloud;
+    EffectData shards;
+    shards.AddLayer("fx_spark").InWorld().As(PFX_MOTION_QUADS).Burst(24).Life(0.4f, 0.7f).Size({ 0.03f, 0.1f, 0 }).Soft(0.02f)
+        .Velocity({ 0, 0, -3 }, { 3.5f, 3.5f, 1.5f }).Gravity(1).Bright(1);
+    return shards;
+}
+
+Layer& AddFumes(EffectData& effect, std::uint32_t alpha)
+{
+    return effect.AddLayer("fx_puffs", ParticleLook::Plain).InWorld().Flipbook(2, 2).Spin(0.6f).Fade(0.1f, 0.4f)
+        .Colour(alpha << 24 | 0xFFFFFF).Tinted().With(PFX_LAYER_LOW_RESOLUTION);
+}
+
+// Burning oil: drops of fire fly wide along the surface, and fall.
+EffectData MakeBlaze()
+{
+    EffectData blaze = MakeShards();
+    AddFlash(blaze, 2.5f, 0.3f).Light(PFX_LIGHT_OF_PARTICLE, 0xFFC080, 2.5f, 2.5f);
+    Layer& drops = blaze.AddLayer("fx_glow").InWorld().Burst(16).Life(0.7f, 1).Size(0.3f).At({ 0, 0, -0.3f }).Tinted().Bright(1);
+    drops.Velocity({ 0, 0, -3 }, { 4.5f, 4.5f, 1.5f }).Gravity(0.7f);
+    drops.AddChild("fx_puffs").InWorld().Flipbook(2, 2).Spin(2).Rate(45).Life(0.3f, 0.45f).Size(0.45f).Grow(-0.5f).Gravity(-0.2f)
+        .Colours({ 0xFFFFD880, 0xE0FF6A18, 0x80C02808, 0x00601008 });
+    AddSmoke(blaze, 0xD0202020).Burst(8).Life(1.2f, 1.6f).Size(0.7f).Grow(1).Fade(0.2f, 0.4f).At({ 0, 0, -0.5f }).Scatter(0.8f).Gravity(-0.15f);
+    return blaze;
+}
+
+// A fine, glittering spray.
+EffectData MakeSpray()
+{
+    EffectData spray = MakeShards();
+    AddMotes(spray, 0.04f).InWorld().Burst(220).Life(0.8f, 1.6f).Velocity({ 0, 0, -4 }, { 7, 7, 3 }).Drag(3).Gravity(0.1f);
+    AddFumes(spray, 0x40).Burst(10).Life(1, 1.4f).Size(1.2f).Grow(1).Velocity({ 0, 0, -2 }, { 4, 4, 1 }).Drag(3);
+    return spray;
+}
+
+// A ball of night, at once.
+EffectData MakeGloom()
+{
+    EffectData gloom = MakeShards();
+    AddFumes(gloom, 0xF0).Burst(40).Life(1.6f, 2.4f).Size(1.6f).Grow(0.8f).Velocity({ 0, 0, -4 }, { 8, 8, 3 }).Drag(5);
+    return gloom;
+}
+
+// It keeps welling up, and rises.
+EffectData MakeGas()
+{
+    EffectData gas = MakeShards();
+    AddFumes(gas, 0x90).Rate(50).Limit(50).Life(1.2f, 1.7f).Size(0.5f).Grow(1.2f).At({ 0, 0, -0.3f })
+        .Velocity({ 0, 0, -1 }, { 1.8f, 1.8f, 0.5f }).Drag(1.2f).Gravity(-0.3f);
+    return gas;
 }
 
 EffectData MakeRock()
@@ -222,6 +275,15 @@ EffectData MakeRock()
     rock.AddLayer("").Mesh("fx_chip").Burst(3).Life(40).Size(1.1f).Tumble(1.5f);
     AddSmoke(rock, 0x70C8C0B0).Rate(25).Life(0.5f).Size(0.6f).Grow(1).Fade(0.1f, 0.2f);
     return rock;
+}
+
+EffectData MakeRockfall()
+{
+    EffectData fall;
+    AddChips(fall).Burst(26).Life(0.8f, 1.2f).Size(0.15f, 0.5f).At({ 0, 0, -0.4f }).Velocity({ 0, 0, -4 }, { 4.5f, 4.5f, 2 });
+    AddSmoke(fall, 0xC0C8C0B0).Burst(24).Life(1.2f, 1.8f).Size(1.2f).Grow(1.2f).Fade(0.1f, 0.3f).At({ 0, 0, -0.4f })
+        .Velocity({ 0, 0, -1.5f }, { 7, 7, 1 }).Drag(3).With(PFX_LAYER_LOW_RESOLUTION);
+    return fall;
 }
 // clang-format on
 }
@@ -253,5 +315,10 @@ void AddSpellLooks(PackWriter& pack)
     addImpact(MakeBubble(), "spell_bubble", 1.5f);
     addImpact(MakeRubble(), "spell_rubble", 0.6f);
     addImpact(MakeShatter(), "spell_shatter", 0.6f);
-    addImpact(MakeCloud(), "spell_cloud", 1.5f);
+    addImpact(MakeGleam(), "spell_gleam", 0.5f);
+    addImpact(MakeBlaze(), "spell_blaze", 1.3f);
+    addImpact(MakeSpray(), "spell_spray", 0.4f);
+    addImpact(MakeGloom(), "spell_gloom", 1.1f);
+    addImpact(MakeGas(), "spell_gas", 1.4f);
+    addImpact(MakeRockfall(), "spell_rockfall", 0.6f);
 }

@@ -51,9 +51,8 @@ const Spell Spells[] = {
       { "spell_splash", "Play_Torpex_Hit" },
       { { "Speed", 30 }, { "Damage", 15 }, { "Impulse", 25 } },
       { { "Torpex_Aldren", { { "Speed", 60 }, { "Range", 60 }, { "Damage", 25 }, { "HeadDamage", 50 },
-        { "Ricochets", 1 },
-                      { "MaxShots", 8 }, { "Cooldown", 1 }, { "CooldownDelay", 0.4f }, { "MinSpread", 0.5f },
-                      { "MaxSpread", 5 } } },
+                             { "Ricochets", 1 }, { "MaxShots", 8 }, { "Cooldown", 1 }, { "CooldownDelay", 0.4f },
+                             { "MinSpread", 0.5f }, { "MaxSpread", 5 } } },
         { "Torpex_Grimcloak", {}, EnemyGreen }, { "Torpex_Dallin" }, { "Torpex_Kestrin" } } },
 
     { "Disarmis", 0xFFFFC830, { "spell_charge", "Play_SpellCharge", "Stop_SpellCharge" },
@@ -66,8 +65,7 @@ const Spell Spells[] = {
       { "spell_fireburst", "Play_Ignivex_Hit" },
       { { "Speed", 40 }, { "Acceleration", 50 }, { "Range", 80 }, { "Damage", 60 }, { "Impulse", 30 },
         { "KnockDown", 1 }, { "BlastRadius", 3 }, { "CoreRadius", 1 }, { "BlastDamage", 60 },
-        { "MaxShots", 1 },
-        { "Cooldown", 3 } },
+        { "MaxShots", 1 }, { "Cooldown", 3 } },
       { { "Ignivex_Aldren" }, { "Ignivex_Grimcloak" }, { "Ignivex_Companion" }, { "Ignivex_Dallin" },
         { "Ignivex_Gloomshard" }, { "Ignivex_Kestrin" } } },
 
@@ -93,7 +91,7 @@ const Spell Spells[] = {
       { { "Saxifex_Aldren" }, { "Saxifex_Grimcloak_Cheap" } } },
 
     { "Wardlight", 0xFFC8E8FF, { "spell_wand", "Play_Wardlight" },
-      { "spell_veil", "Play_Wardlight_Wave" }, { "spell_pop" },
+      { "spell_veil", "Play_Wardlight_Wave" }, { "spell_gleam", "Play_Wardlight_Hit" },
       { { "Speed", 15 }, { "Range", 20 }, { "Damage", 5 }, { "ShotInterval", 0.15f } },
       { { "Wardlight_Aldren" } } },
 
@@ -112,17 +110,17 @@ const Spell Spells[] = {
       { { "Reseravo_Velmira" } } },
 
     { "VolatileFlask", 0xFFFF7020, { "spell_wand" }, { "spell_flask", "Play_Potion" },
-      { "spell_fireburst", "Play_VolatileFlask_Hit" }, Flask,
+      { "spell_blaze", "Play_VolatileFlask_Hit" }, Flask,
       { { "VolatileFlask_Grimcloak" }, { "VolatileFlask_Gloomshard" }, { "VolatileFlask_Kestrin" },
         { "VolatileFlask_CourtyardMortar" }, { "VolatileFlask_Aldren" } } },
     { "Pixletbane", 0xFF40E0D0, { "spell_wand" }, { "spell_flask", "Play_Potion" },
-      { "spell_cloud", "Play_Potion_Hit" }, Flask, { { "Pixletbane_Aldren", Harmless } } },
+      { "spell_spray", "Play_Potion_Hit" }, Flask, { { "Pixletbane_Aldren", Harmless } } },
     { "GloomDust", 0xFF281838, { "spell_wand" }, { "spell_flask", "Play_Potion" },
-      { "spell_cloud", "Play_GloomDust_Hit" }, Flask, { { "GloomDust_Aldren", Harmless } } },
+      { "spell_gloom", "Play_GloomDust_Hit" }, Flask, { { "GloomDust_Aldren", Harmless } } },
     { "StranguloGas", 0xFF90C020, { "spell_wand" }, { "spell_flask", "Play_Potion" },
-      { "spell_cloud", "Play_StranguloGas_Hit" }, Flask, { { "StranguloGas_Aldren", Harmless } } },
+      { "spell_gas", "Play_StranguloGas_Hit" }, Flask, { { "StranguloGas_Aldren", Harmless } } },
 
-    { "GiantRock", 0xFFC8C0B0, Rock, Rock, { "spell_rubble", "Play_Break" },
+    { "GiantRock", 0xFFC8C0B0, Rock, Rock, { "spell_rockfall", "Play_Break" },
       { { "KnockDown", 1 }, { "BlastRadius", 3.5f }, { "CoreRadius", 2 }, { "BlastDamage", 120 },
         { "Shootable", 1 } },
       { { "GiantRock" } } },
