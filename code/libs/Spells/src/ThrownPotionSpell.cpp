@@ -4,9 +4,12 @@
 #include "SpellFlight.h"
 #include "SpellHits.h"
 
+#include <algorithm>
+
 namespace
 {
 constexpr float LongestFlight = 30;
+constexpr float FastestThrow = 100; // for one without a limit, which no arc can be worked out with
 
 bool IsHighAboveGround(const Vec3& point, float height)
 {
@@ -46,7 +49,8 @@ void BecomeTarget(LiveSpell& spell)
 void Throw(LiveSpell& spell)
 {
     BallisticArc& arc = spell.m_throw.m_arc;
-    arc.Init(spell.m_targetPoint, spell.GetPosition(), spell.m_throw.m_speed, spell.m_throw.m_angle);
+    const float speed = std::min(spell.m_throw.m_speed, FastestThrow);
+    arc.Init(spell.m_targetPoint, spell.GetPosition(), speed, spell.m_throw.m_angle);
     spell.m_direction = arc.m_launchDirection;
     spell.m_carrierVelocity = {}; // the arc is all of its motion
     SpellFlight::Fire(spell)->m_speed = arc.m_speed;

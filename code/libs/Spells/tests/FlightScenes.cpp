@@ -243,6 +243,31 @@ TEST_F(SpellFlightScene, ARockFollowsTheHandAndBurstsOnTheGroundOrInTheAir)
     EXPECT_LT(Hero().m_health, health - 30);
 }
 
+TEST_F(SpellFlightScene, AFlaskComesDownWhereverItIsAimed)
+{
+    EnterYard();
+    const Fighter& soldier = Fighter::Spawn({ 20, 0, -40 });
+    const struct
+    {
+        Vec3 m_target;
+        float m_mostSpeed;
+        bool m_isReached;
+    } cases[] = {
+        { { 20, 0, 45 }, FLT_MAX, true },                                      // a mortar's
+        { { 20, 0, 45 }, 10, false },           { { 20, 9, -38 }, 28, false }, // steeper than it is thrown
+        { soldier.GetChest(), FLT_MAX, false }, { soldier.GetPosition(), 28, true },
+    };
+    for (const auto& [target, mostSpeed, isReached] : cases)
+    {
+        const GDBHandle flask = Launch(soldier, SPELL_VOLATILE_FLASK, "VolatileFlask_Grimcloak", target,
+                                       { .m_throwSpeed = mostSpeed, .m_throwAngle = 35 });
+        ASSERT_TRUE(RunUntilEnding(flask)) << target.y << ", " << target.z;
+        EXPECT_NEAR(Get(flask).GetPosition().y, 0, 0.01f);
+        EXPECT_EQ(Distance(Get(flask).GetPosition(), target) < 0.1f, isReached)
+            << target.y << ", " << target.z;
+    }
+}
+
 TEST_F(SpellFlightScene, ALightFliesToItsTargetAndShinesForItsTime)
 {
     EnterYard();
