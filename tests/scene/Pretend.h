@@ -4,6 +4,7 @@
 #include "gfx/Gfx.h"
 
 #include <optional>
+#include <string>
 #include <vector>
 
 // Answers that a test gives in the game's place, where setting up what would give them is beside its point.
@@ -22,6 +23,10 @@ struct Pretence
 
     std::optional<std::vector<GfxDisplayMode>> m_displayModes; // a request for one of them is only noted
     int m_requestedMode = -1;
+
+    // Soldiers and bosses do not obey: what they are told is noted, each order with a ';' after it.
+    std::optional<std::string> m_orders;
+    std::optional<bool> m_ordersDone;
 };
 extern Pretence g_pretend;
 

@@ -12,6 +12,7 @@ struct NamedDataHeader;
 struct BossEntity : NPC
 {
     static constexpr int Kind = 40;
+    static bool Matches(const GDBEntry& entry) { return entry.m_subtype == Kind; } // NPC's takes any NPC
 
     // The settings are elements of a script's node.
     void SelectMode(const char* mode, const NamedDataHeader* header,

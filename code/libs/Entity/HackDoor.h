@@ -9,8 +9,9 @@ struct Grimcloak2;
 struct Spawner2;
 
 // A friend walks to a locked door and works on it with a spell, while the hero keeps him alive. Everyone and
-// everything that its node names is looked up when it is made, and may go at any time. Without its unlocker
-// or his marker it does not begin. Times are those of the unscaled clock. Main thread.
+// everything that its node names must be there when it is made, or come with the same load, and may go at any
+// time. Without its unlocker or his marker it does not begin. Times are those of the unscaled clock. Main
+// thread.
 struct HackDoor
 {
     static constexpr int Kind = 100;

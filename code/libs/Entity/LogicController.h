@@ -54,8 +54,8 @@ struct LogicController
     static constexpr int NoLine = -1;
     static constexpr std::size_t MaxName = 32; // with its NUL
 
-    static inline char
-        DebugFilter[MaxName]; // a live tweak: the overlay shows scripts with this in their name
+    // A live tweak: the overlay shows the scripts with this in their name.
+    static inline char DebugFilter[MaxName];
 
     EntityCallbacks m_callbacks;
     GDBHandle m_handle;

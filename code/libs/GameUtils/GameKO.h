@@ -2,6 +2,8 @@
 
 #include "Base/Math.h"
 
+#include <cstdint>
+
 struct AnimObj;
 struct BVHObj;
 struct GDBHandle;
@@ -77,15 +79,15 @@ struct GameKO
     Vec3 m_pinnedPosition = {};
     bool m_bounceAllowed = true;
 
-    BVHObj* m_pBody = nullptr; // at the head
+    BVHObj* m_pBody = nullptr; // the head, also for hits
     float m_radius = 0;
     Vec3 m_bodyOffset = { 0.05f, -0.05f, 0 };
     Vec3 m_lastPosition = {};
     Vec3 m_lastBodyPosition = {};
 
-    // The animation must be there.
+    // The animation must be bound. The head goes through the bodies whose exclusion group is the owner's id.
     void Init(AnimObj* animation, const GDBHandle& owner, std::uint32_t collisionMask);
-    void Shutdown();
+    void Shutdown(); // before the animation is released; harmless twice, and without Init
 
     void Start();
     void PlayAnim();

@@ -97,6 +97,7 @@ public:
     static void RemoveChunk(PersistentDataChunk* chunk); // nothing for null
     // In the first chunk that has it; else -1 and null.
     static int FindVariable(const char* name, PersistentDataChunk** chunkOut);
+    static void IncrementVariable(const char* name); // nothing without such a number
 
     static std::uint32_t GetSaveSize(); // in bytes
     static int GetChunkCount();

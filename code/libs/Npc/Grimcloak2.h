@@ -33,6 +33,7 @@ enum class ScriptedHoldMode
 struct Grimcloak2 : NPC
 {
     static constexpr int Kind = 20;
+    static bool Matches(const GDBEntry& entry) { return entry.m_subtype == Kind; } // NPC's takes any NPC
 
     ScriptedHoldMode m_scriptedHoldMode = ScriptedHoldMode::ShootReady;
     Matrix44 m_wandMatrix = MatrixIdentity; // at its tip
@@ -44,6 +45,8 @@ struct Grimcloak2 : NPC
     bool IsActionRunning(GC2_ACTION action) const;
     bool IsScriptedRequestBusy() const;
     void ClearScriptedRequest();
+    // Each takes the place of his last request; only a scripted soldier heeds them.
+    void RequestKill(); // he dies by his own states, and lives on until he gets there
     void RequestMoveToPos(const Vec3& point, const Vec3* facing = nullptr);
     void RequestFollowToPos(const Vec3& point, const GDBHandle& followed, float distance);
     void RequestMoveToCover(const Vec3& point);
@@ -57,9 +60,4 @@ struct Grimcloak2 : NPC
     static bool IsAttackSpellBlocking(const Grimcloak2* soldier);
     void SetFacingDirection(const Vec3& direction); // which he turns towards
     bool IsScripted() const;                        // moved by requests alone
-    // Each takes the place of his last request. The facing may be null.
-    static void RequestMoveToPos(Grimcloak2* soldier, const Vec3* point, const Vec3* facing);
-    static void RequestMoveToCover(Grimcloak2* soldier, const Vec3* point);
-    // Asks it to die by its own states; it lives on until it gets there.
-    static void RequestKill(Grimcloak2* soldier);
 };

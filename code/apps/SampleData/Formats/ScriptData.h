@@ -20,11 +20,22 @@ public:
     ScriptData& Line(const char* command, const Values&... arguments)
     {
         Begin(command);
-        (Argument("Argument", arguments), ...);
+        (With("Argument", arguments), ...);
         return *this;
     }
 
-    ScriptData& Spawn(const std::string& entity) { return Begin("SpawnObjects").Argument("Spawn", entity); }
+    // One more argument of the last line, for the commands that know it by its name.
+    template<class Value>
+    ScriptData& With(const char* key, const Value& value)
+    {
+        m_node.Set(NameKey::MakeIndexed(key, m_line), value);
+        return *this;
+    }
+
+    // A label at which the script stays for good.
+    ScriptData& Ending(const std::string& label) { return Line("Label", label).Line("Finish"); }
+
+    ScriptData& Spawn(const std::string& entity) { return Begin("SpawnObjects").With("Spawn", entity); }
 
     // For as long as it takes.
     ScriptData& WaitForMessage(const char* message)
@@ -36,21 +47,14 @@ public:
     // As an event region would.
     ScriptData& Send(const char* action, const std::string& target)
     {
-        return Begin("RegionEvent").Argument("Event", action).Argument("TargetEntity", target);
+        return Begin("RegionEvent").With("Event", action).With("TargetEntity", target);
     }
 
 private:
     ScriptData& Begin(const char* command)
     {
         ++m_line;
-        return Argument("Command", command);
-    }
-
-    template<class Value>
-    ScriptData& Argument(const char* key, const Value& value)
-    {
-        m_node.Set(NameKey::MakeIndexed(key, m_line), value);
-        return *this;
+        return With("Command", command);
     }
 
     LevelData::Node& m_node;

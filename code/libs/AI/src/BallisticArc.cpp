@@ -58,5 +58,5 @@ void BallisticArc::DebugDraw() const
     const float levelSpeed = Flattened(m_launchDirection).Length() * m_speed;
     const int distance = static_cast<int>(Flattened(m_target - m_start).Length());
     for (int i = 1; i < distance && levelSpeed > 0; ++i)
-        DebugDrawLine(GetPositionAt((i - 1) / levelSpeed), GetPositionAt(i / levelSpeed), 0x7F7F00FF);
+        DrawDebugLine(GetPositionAt((i - 1) / levelSpeed), GetPositionAt(i / levelSpeed), 0x7F7F00FF);
 }

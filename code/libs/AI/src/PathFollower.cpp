@@ -235,7 +235,7 @@ void PathFollower::DebugDraw() const
     if (!path || m_nextIndex == -1)
         return;
     const Vec3 position = m_pOwnerTransform->GetTranslation();
-    DebugDrawLine(position, position + m_travelDirection, 0xFFFFFFFF);
+    DrawDebugLine(position, position + m_travelDirection, 0xFFFFFFFF);
     DebugDrawCube(GetOffsetPoint(*path, m_nextIndex), 0.1f, 0xFFFFFF00);
     DebugDrawCube(position, 0.1f, 0xFF0000FF);
     PlaceDebugText(100, 100);
@@ -250,7 +250,7 @@ void PathFollower::DebugDraw() const
         const CubicCurve leg = MakeLeg(GetOffsetPoint(*path, i), point.m_frame.m_forward,
                                        GetPoint(*path, next).m_frame.m_forward, GetOffsetPoint(*path, next));
         for (float t = 0; t < 1; t += 0.25f)
-            DebugDrawLine(leg.GetPoint(t), leg.GetPoint(t + 0.25f), LegColours[i % std::size(LegColours)]);
+            DrawDebugLine(leg.GetPoint(t), leg.GetPoint(t + 0.25f), LegColours[i % std::size(LegColours)]);
         if (point.m_pause > 0 && PlaceDebugText(leg.m_start, 0xFF00C800))
             GfxFont::Printf("P = %f", point.m_pause);
     }

@@ -276,7 +276,7 @@ void PositionSelector::DebugDraw() const
     {
         DebugDrawCube(m_spot, 0.1f, SpotColour);
         DebugDrawCircle(m_spot, m_pAgent->m_radius, SpotColour);
-        DebugDrawLine(m_spot, position, SpotColour);
+        DrawDebugLine(m_spot, position, SpotColour);
         printAnswer(m_spot, -20, IsPositionValid(m_spot), "Obj:Valid", "Obj:Invalid");
     }
     if (const Vec3* const centre = m_pSettings->m_pCentre)

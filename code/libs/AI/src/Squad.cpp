@@ -442,8 +442,8 @@ void Squad::DebugDrawMember(const SquadMember& member)
     if (GetLineOfFireEnd(callbacks, &end))
     {
         const SegmentSides sides = GetSegmentSidePoints(claim.m_position, end, 2 * callbacks.m_corridorWidth);
-        DebugDrawLine(sides.m_left, sides.m_left + sides.m_delta, DebugColour);
-        DebugDrawLine(sides.m_right, sides.m_right + sides.m_delta, DebugColour);
+        DrawDebugLine(sides.m_left, sides.m_left + sides.m_delta, DebugColour);
+        DrawDebugLine(sides.m_right, sides.m_right + sides.m_delta, DebugColour);
     }
     if (!SquadMgr::ShowsMemberChecks())
         return;

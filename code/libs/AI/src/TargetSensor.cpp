@@ -444,7 +444,7 @@ void TargetSensor::DebugDraw() const
             const Targetable& target = *enemy.m_pTargetable;
             const Vec3 position = target.GetPosition();
             const float score = GetBiasedDistance(target, view.m_position);
-            DebugDrawLine(view.m_eye, position, CanSeeTarget(enemy.m_handle) ? Green : Red);
+            DrawDebugLine(view.m_eye, position, CanSeeTarget(enemy.m_handle) ? Green : Red);
             if (PlaceDebugText(position))
                 GfxFont::Printf("Dist: %0.4f", Distance(view.m_position, position));
             if (PlaceDebugText(position, 0xFFFFFFFF, 10))
@@ -464,6 +464,6 @@ void TargetSensor::DebugDraw() const
     if (m_pCurrent && m_pCurrent->m_mode != TrackMode::None)
     {
         DebugDrawCube(m_pCurrent->m_position, 0.5f, Red);
-        DebugDrawLine(view.m_position, m_pCurrent->m_position, Red);
+        DrawDebugLine(view.m_position, m_pCurrent->m_position, Red);
     }
 }

@@ -212,9 +212,9 @@ void PlaceReadout(int line, int fromRight)
 void DrawDebugRay(const Vec3& start, const Vec3& ray, const RayQueryResult* hit)
 {
     if (!hit)
-        return DebugDrawLine(start, start + ray, Green);
-    DebugDrawLine(start, hit->m_point, Red);
-    DebugDrawLine(hit->m_point, hit->m_point + hit->m_normal, Blue);
+        return DrawDebugLine(start, start + ray, Green);
+    DrawDebugLine(start, hit->m_point, Red);
+    DrawDebugLine(hit->m_point, hit->m_point + hit->m_normal, Blue);
 }
 
 void DrawDebugCross(float x, float y, float arm, std::uint32_t colour)

@@ -11,6 +11,7 @@
 #include "ceFrontEnd/CeFrontEndMgr.h"
 
 #include <cstring>
+#include <optional>
 
 EntitySwitches g_entitySwitches;
 
@@ -21,7 +22,7 @@ EntityMgrNode* s_next; // where the running pass goes on: a callback may delete 
 bool s_initialised;
 bool s_inPass;
 bool s_effectsFollow;
-Vec3 s_lastPlayerPosition;
+std::optional<Vec3> s_lastRiderPosition; // none in the first frame of a ride
 
 template<class Visit>
 void ForEachEntity(Visit visit)
@@ -73,8 +74,7 @@ void EntityMgr::Init()
 {
     s_entities.Init("EntityMgr:Entities_LST", HEAP_MISSION, 512);
     s_next = nullptr;
-    s_effectsFollow = false;
-    s_lastPlayerPosition = {};
+    SetEffectsFollowPlayer(false);
     s_initialised = true;
 }
 
@@ -133,6 +133,7 @@ void EntityMgr::DeleteByName(const char* name)
 void EntityMgr::SetEffectsFollowPlayer(bool follow)
 {
     s_effectsFollow = follow;
+    s_lastRiderPosition.reset();
 }
 
 void EntityMgr::Update()
@@ -143,12 +144,12 @@ void EntityMgr::Update()
     ForEachEntity(
         [](const EntityMgrNode& entity)
         {
-            if (const Matrix44* rider = GetRiderMatrix())
-                CarryAlong(entity, rider->GetTranslation() - s_lastPlayerPosition);
+            if (const Matrix44* rider = GetRiderMatrix(); rider && s_lastRiderPosition)
+                CarryAlong(entity, rider->GetTranslation() - *s_lastRiderPosition);
             Call(entity, &EntityCallbacks::m_pfnUpdate);
         });
     if (const Matrix44* rider = GetRiderMatrix())
-        s_lastPlayerPosition = rider->GetTranslation();
+        s_lastRiderPosition = rider->GetTranslation();
 }
 
 void EntityMgr::PostAnimUpdate()

@@ -1,9 +1,15 @@
+#include "AnimMgr/AnimObj.h"
 #include "Entity/AnimLocator.h"
 #include "Entity/AnimLocatorMgr.h"
+#include "Entity/AnimatedObject.h"
 #include "Entity/FacsSyncEditor.h"
 #include "GameUtils/GameUtils.h"
+#include "GameUtils/OnScreenText.h"
 #include "SampleData/Content/Person.h"
 #include "SampleData/Content/Sounds.h"
+#include "SampleData/Formats/ScreenWriter.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
+#include "ceFrontEnd/CeGameLink.h"
 #include "tests/scene/SceneTest.h"
 
 #include <fstream>
@@ -41,6 +47,58 @@ TEST_F(AnimToolScene, ATrackTurnsALocatorHalfRound)
     EXPECT_EQ(AnimLocatorMgr::GetLocators().GetCount(), 1);
 }
 
+TEST_F(AnimToolScene, ALocatorMayGoWhileAMovieMovesIt)
+{
+    m_yard.Entity("Mark", "AnimLocator");
+    FrontEndPackage package;
+    CeGameLink* const link = package.AddGameLink(CE_LINK_ANIM_LOCATOR, "Mark");
+    MovieWriter(package, "Glide").Animate(&link->m_position, { { 0, {} }, { 4, { 4, 0, 0 } } });
+    package.Write(m_yard.m_pack, "scene");
+    Enter(m_yard);
+
+    CeMovie* const movie = CeFrontEndMgr::FindMovieAndBind("Glide");
+    CeFrontEndMgr::PlayMovie(movie, CE_PLAY_ONCE, 0, false, nullptr);
+    Run(1);
+    AnimLocator* const mark = Find<AnimLocator>("Mark");
+    EXPECT_NEAR(mark->m_worldMatrix.GetTranslation().x, 1, 0.1f);
+    GameDB::Terminate(&mark->m_handle);
+    for (const GDBEntry& entry : GameDB::GetEntries(RESTYPE_FRONTEND))
+        for (const CeGameLink& bound : CeList(static_cast<CePackage*>(entry.m_pData)->m_pGameLinks))
+            EXPECT_NE(bound.m_pBound.Get(), mark);
+    Run(1);
+}
+
+TEST_F(AnimToolScene, AnActorPlaysItsAnimationAndItsMovieUntilItGoes)
+{
+    AddPerson(m_yard.m_pack, "Actor");
+    FrontEndPackage package;
+    MovieWriter(package, "Backdrop").Length(0.5f);
+    package.Write(m_yard.m_pack, "scene");
+    const auto addActor = [&](const char* name, float x) -> LevelData::Node&
+    {
+        return m_yard.Entity(name, "AnimatedObject", { x, 0, 2 })
+            .SetText("SkinMesh", "Actor")
+            .SetText("AnimatedGFF", "person/wave")
+            .Set("Visible", 1);
+    };
+    addActor("Once", 1).Set("AnimationLooped", false).Set("Scale", Vec3{ 0.5f, 0.5f, 0.5f });
+    addActor("Always", 2).Set("MovieName", "Backdrop").Set("MovieLooped", 1).Set("IsEmitter", 1);
+    Enter(m_yard);
+    Find<AnimatedObject>("Once")->m_removeWhenFinished = true;
+    Find<AnimatedObject>("Always")->m_removeWhenFinished = true;
+    const auto isMoviePlaying = []
+    { return CeFrontEndMgr::IsMoviePlaying(CeFrontEndMgr::FindMovie("Backdrop")); };
+
+    Run(0.6f);
+    TakePicture("animated-objects");
+    EXPECT_TRUE(Exists("Once"));
+    Run(4);
+    EXPECT_TRUE(!Exists("Once") && Exists("Always") && isMoviePlaying());
+    KillEntity(false, "Always");
+    Step(2);
+    EXPECT_FALSE(isMoviePlaying());
+}
+
 TEST_F(AnimToolScene, TheEditorMatchesItsLineAndMayGoWhileItSpeaks)
 {
     AddPerson(m_yard.m_pack, "Head");
@@ -54,6 +112,11 @@ TEST_F(AnimToolScene, TheEditorMatchesItsLineAndMayGoWhileItSpeaks)
     FacsSyncEditor& editor = *FindEditor();
     EXPECT_STREQ(editor.m_audioEvent, "Play_s7_gate_01");
     EXPECT_STREQ(editor.m_animation, "lines/s7_gate-01");
+
+    editor.ChangeOffset(-6 * FacsSyncEditor::OffsetStep);
+    EXPECT_NEAR(editor.m_timeOffset, -0.05f, 1e-6f);
+    editor.Save(); // the art's folder is not there
+    EXPECT_TRUE(OnScreenText::IsShown(OnScreenText::INFORMATION));
 
     strcpy(editor.m_audioEvent, GetSpokenLines()[0].m_pId); // one that the sample has
     editor.Trigger();

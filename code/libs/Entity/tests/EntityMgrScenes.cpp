@@ -2,11 +2,13 @@
 
 #include "Entity/AnimatedObject.h"
 #include "Entity/EntityTimer.h"
+#include "Entity/GameEffect.h"
 #include "Entity/Locator.h"
 #include "Entity/Probe.h"
 #include "GameUtils/GameUtils.h"
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
+#include "SampleData/Content/Effects.h"
 #include "Spells/HitMessage.h"
 #include "tests/scene/SceneTest.h"
 
@@ -50,6 +52,10 @@ TEST_F(EntityMgrScene, AReferenceFindsOnlyALivingEntityOfItsType)
     KillEntity(false, "Place");
     CreateEntity("Place"); // likely in the same memory
     EXPECT_FALSE(place.Get());
+
+    TakePicture("probe");
+    KillEntity(false, "Probe");
+    Step();
 }
 
 TEST_F(EntityMgrScene, AnUpdateMayEndItselfAndTheNextAndMakeAnother)
@@ -81,6 +87,33 @@ TEST_F(EntityMgrScene, AnUpdateMayEndItselfAndTheNextAndMakeAnother)
     Step();
     EXPECT_EQ(s_visited, "ThirdMade");
     KillEntity(false, "Third");
+}
+
+TEST_F(EntityMgrScene, StunImpactsMoveWithAHeroWhoRidesAndWithNobodyElse)
+{
+    Location yard;
+    yard.Floor(40, 40).Hero({ 10, 0, 0 });
+    AddEffects(yard.m_pack);
+    for (const char* name : { "FX_TorpexImpact", "Fire" })
+        PlaceEffect(yard.m_level, name, "torch", { 10, 1, 0 });
+    Enter(yard);
+    const auto getX = [](const char* name)
+    {
+        Vec3 position = {};
+        Find<GameEffect>(name)->GetPosition(&position);
+        return position.x;
+    };
+
+    for (const bool rides : { true, false })
+    {
+        EntityMgr::SetEffectsFollowPlayer(rides);
+        Step(2);
+        Matrix44& hero = PlayerMgr::GetCurrentPlayer()->m_worldMatrix;
+        hero.SetTranslation(hero.GetTranslation() + Vec3{ 2, 0, 0 });
+        Step(3);
+        EXPECT_NEAR(getX("FX_TorpexImpact"), 12, 0.01f);
+        EXPECT_EQ(getX("Fire"), 10);
+    }
 }
 
 TEST_F(EntityMgrScene, ListsMakeWhatIsMissingAndEndIt)
@@ -118,6 +151,10 @@ TEST_F(EntityMgrScene, ATimerMakesEachEntityByItsProbability)
     EXPECT_NEAR(Count("Always"), 200, 1);
     EXPECT_EQ(Count("Never"), 0);
     EXPECT_NEAR(Count("Sometimes"), 50, 20);
+    const int made = Count("Always");
+    KillEntity(false, "Timer");
+    Run(1);
+    EXPECT_EQ(Count("Always"), made);
 }
 
 TEST_F(EntityMgrScene, AnAnimatedObjectWearsItsCostumeAndIsHiddenUnlessTold)

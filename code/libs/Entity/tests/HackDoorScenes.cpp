@@ -4,21 +4,42 @@
 #include "Entity/AnimPhysObj.h"
 #include "Entity/GameEffect.h"
 #include "Entity/HackDoorPuzzle.h"
+#include "Entity/Spawner2.h"
 #include "GameSys/Input.h"
 #include "GameUtils/GameUtils.h"
 #include "MissionMgr/MissionMgr.h"
 #include "SampleData/Content/Effects.h"
+#include "SampleData/Content/People.h"
 #include "SampleData/Content/Props.h"
 #include "Soldier.h"
 #include "ceFrontEnd/GameEventManager.h"
 #include "tests/scene/Machine.h"
+#include "tests/scene/Pretend.h"
 #include "tests/scene/SceneTest.h"
 
+#include <algorithm>
 #include <cmath>
 #include <xinput.h>
 
 namespace
 {
+// One wave, which the test ends.
+struct BareSpawner : Spawner2
+{
+    EntityCallbacks m_callbacks = {};
+    GDBHandle m_handle;
+    Spawner2Wave m_wave;
+
+    static bool Create(const NamedData* node, GDBHandle* out)
+    {
+        BareSpawner* const spawner = AllocEntity<BareSpawner>("Entity:BareSpawner");
+        EntityFactory::AddEntity(node, spawner, &spawner->m_handle, Kind, TerminatePlainEntity<BareSpawner>);
+        spawner->m_pCurrentWave = &spawner->m_wave;
+        spawner->m_waves = std::span(&spawner->m_wave, 1);
+        return FinishEntity(spawner, out);
+    }
+};
+
 class HackDoorScene : public SceneTest
 {
 protected:
@@ -34,11 +55,10 @@ protected:
         m_yard.Entity("Spot", "Locator", { 0, 0, 3 });
     }
 
-    HackDoor& EnterWithDoor(float seconds)
+    // The last node is made first: before all that it names.
+    LevelData::Node& AddDoor(float seconds)
     {
-        // Made as a mission makes it: when all that it names is there.
-        m_yard.Entity("Hack", "HackDoor", { 0, 0, 5 })
-            .Change("Creation", "Never")
+        return m_yard.Entity("Hack", "HackDoor", { 0, 0, 5 })
             .Set("DoorUnlocker", "Friend")
             .Set("NPCWatcher", "Watcher")
             .Set("NPCMarker", "Spot")
@@ -50,9 +70,12 @@ protected:
             .Set("HUDName", "Tobbin")
             .Set("OnCompletionGameEvent", "Opened")
             .Set("OnCompletionEventData", "Hack");
+    }
+
+    HackDoor& EnterYard()
+    {
         Enter(m_yard);
-        CreateEntity("Hack");
-        Step(4);
+        Step(3);
         return *Find<HackDoor>("Hack");
     }
 
@@ -62,7 +85,8 @@ protected:
 
 TEST_F(HackDoorScene, AWoundDelaysTheWorkAndThenTheDoorOpens)
 {
-    HackDoor& hack = EnterWithDoor(4);
+    AddDoor(4);
+    HackDoor& hack = EnterYard();
     GameEventManager::Register("Opened", [](const char* name, CeScreen*) { EntityMgr::DeleteByName(name); });
     const HealthBar& bar = CameraMgr::GetHealthBar(HEALTH_BAR_FRIEND);
 
@@ -85,10 +109,65 @@ TEST_F(HackDoorScene, AWoundDelaysTheWorkAndThenTheDoorOpens)
     EXPECT_FALSE(Find<GameEffect>("Work")->m_playing || bar.m_visible || Exists("Hack"));
 }
 
+TEST_F(HackDoorScene, TheUnlockerWalksToHisSpotAndTurnsBeforeHeBegins)
+{
+    AddDoor(4).Change("Creation", "Never"); // as a mission makes it
+    Enter(m_yard);
+    g_pretend.m_orders = "";
+    CreateEntity("Hack");
+    Matrix44& unlocker = Find<Grimcloak2>("Friend")->m_worldMatrix;
+    MatrixFromForward(&unlocker, { 1, 0, 0 });
+    Step(2);
+    g_pretend.m_ordersDone = false;
+    Run(1);
+    g_pretend.m_ordersDone = true;
+    Run(1);
+    EXPECT_EQ(*g_pretend.m_orders, "scripted;go 0,3;");
+    MatrixFromForward(&unlocker, { 0, 0, 1 });
+    Run(1);
+    EXPECT_EQ(*g_pretend.m_orders, "scripted;go 0,3;unlock 0,5 from 0,3;");
+
+    KillEntity(false, "Hack");
+    Run(6);
+    EXPECT_TRUE(Find<AnimPhysObj>("Gate")->IsDoorClosed());
+}
+
+TEST_F(HackDoorScene, ALinkedSpawnerIsMadeStoppedAndWaitedFor)
+{
+    EntityFactory::Register("BareSpawner", BareSpawner::Create);
+    m_yard.Add("Guards").Set("EntityType", "BareSpawner");
+    AddDoor(1).Set("LinkedSpawner", "Guards");
+    HackDoor& hack = EnterYard();
+    hack.m_hold = true; // of no account with a spawner
+    Spawner2& guards = *Find<Spawner2>("Guards");
+
+    EXPECT_FALSE(guards.m_stopAfterWave);
+    Run(4);
+    EXPECT_TRUE(guards.m_stopAfterWave && guards.m_pCurrentWave->m_stopSpawning);
+    EXPECT_EQ(hack.m_state, HackDoor::UNLOCKING);
+    guards.m_finished = true;
+    Run(2.2f);
+    EXPECT_EQ(hack.m_state, HackDoor::DONE);
+}
+
+TEST_F(HackDoorScene, OnlyASoldierUnlocksOrIsAskedToLeave)
+{
+    AddBystander(m_yard.m_pack, m_yard.m_level, "Cook", {}, { 3, 0, 0 });
+    AddDoor(1).Change("DoorUnlocker", "Cook");
+    EXPECT_EQ(EnterYard().m_state, HackDoor::START);
+
+    g_pretend.m_orders = "";
+    KillEntity(true, "Cook");
+    KillEntity(true, "Friend");
+    EXPECT_TRUE(!Exists("Cook") && Exists("Friend"));
+    EXPECT_EQ(*g_pretend.m_orders, "scripted;die;");
+}
+
 TEST_F(HackDoorScene, AHeldDoorWithoutATimeWaitsForItsRelease)
 {
     m_yard.Entity("Bare", "HackDoor");
-    HackDoor& hack = EnterWithDoor(0);
+    AddDoor(0);
+    HackDoor& hack = EnterYard();
     hack.m_hold = true;
     EntityMgr::DeleteByName("Gate");
     EntityMgr::DeleteByName("Work");
@@ -103,7 +182,8 @@ TEST_F(HackDoorScene, AHeldDoorWithoutATimeWaitsForItsRelease)
 
 TEST_F(HackDoorScene, TheUnlockersDeathFailsTheMission)
 {
-    HackDoor& hack = EnterWithDoor(4);
+    AddDoor(4);
+    HackDoor& hack = EnterYard();
     Find<Grimcloak2>("Friend")->m_health = 0;
     EntityMgr::Update();
     EXPECT_TRUE(hack.m_failed && g_missionRequests.m_missionFailed);
@@ -142,8 +222,15 @@ TEST_F(HackDoorScene, TheRingsAreSetFromTheOutsideInAndThenShuffled)
     EXPECT_EQ(puzzle.m_pActiveRing->m_index, 1);
     turnTo(135);
     EXPECT_EQ(puzzle.m_pActiveRing->m_index, 0);
-    TakePicture("ring-puzzle");
+    Machine::SetDrawing(true); // the debug shapes of frames that are not drawn pile up
+    Step(3);
+    const ScreenPicture rings = TakePicture("ring-puzzle");
+    for (const std::uint32_t colour :
+         { 0xFF00FFu, 0x00FF00u, 0x0000FFu, 0xFF0000u }) // with frame and notches
+        EXPECT_GT(std::ranges::count(rings.m_pixels, colour), 200) << std::hex << colour;
     turnTo(135);
     EXPECT_EQ(puzzle.m_pActiveRing->m_index, 1);
     EXPECT_NE(puzzle.m_pActiveRing->m_offset, 0);
+    KillEntity(false, "Puzzle");
+    Step();
 }

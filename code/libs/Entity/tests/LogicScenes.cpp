@@ -1,50 +1,29 @@
 #include "Entity/LogicController.h"
 
+#include "BossBattles/BossEntity.h"
 #include "Camera/CameraMgr.h"
 #include "Entity/DestructableCover.h"
 #include "Game/FrontEnd.h"
+#include "GameAudio/tests/SoundSceneTest.h"
 #include "GameUtils/GameUtils.h"
 #include "MissionMgr/MissionMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"
 #include "Player/tests/HeroSceneTest.h"
 #include "Region/EventRecord.h"
 #include "SampleData/Content/Cameras.h"
+#include "SampleData/Content/People.h"
 #include "SampleData/Content/Props.h"
+#include "SampleData/Content/Regions.h"
 #include "SampleData/Content/Sounds.h"
 #include "SampleData/Formats/ScreenWriter.h"
+#include "SampleData/Formats/ScriptData.h"
 #include "Soldier.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
+#include "ceFrontEnd/GameEventManager.h"
+#include "tests/scene/Pretend.h"
 
 namespace
 {
-// Lines as the editor leaves them, also broken ones.
-class RawScript
-{
-public:
-    RawScript(Location& location, const std::string& name) : m_node(location.Entity(name, "LogicController"))
-    {
-    }
-
-    template<class... Arguments>
-    RawScript& Line(const char* command, Arguments... arguments)
-    {
-        m_node.Set("Command", command);
-        (m_node.Set("Argument", arguments), ...);
-        return *this;
-    }
-    template<class Value>
-    RawScript& With(const NameKey& key, Value value)
-    {
-        m_node.Set(key, value);
-        return *this;
-    }
-    RawScript& Spawn(const char* name) { return Line("SpawnObjects").With("Spawn", name); }
-    RawScript& Mark(const char* label) { return Line("Label", label).Line("Finish"); }
-
-private:
-    LevelData::Node& m_node;
-};
-
 class LogicScene : public HeroSceneTest
 {
 protected:
@@ -55,7 +34,7 @@ protected:
             m_yard.Add(name).Set("EntityType", "Locator");
     }
 
-    RawScript Script(const std::string& name = "Script") { return RawScript(m_yard, name); }
+    ScriptData Script(const std::string& name = "Script") { return ScriptData(m_yard.m_level, name); }
     static LogicController& Get(const std::string& name = "Script")
     {
         return *Find<LogicController>(name.c_str());
@@ -67,6 +46,10 @@ protected:
     }
 
     Location m_yard;
+};
+
+class LogicSoundScene : public SoundSceneTest
+{
 };
 }
 
@@ -143,14 +126,11 @@ TEST_F(LogicScene, MessagesWaitForALineThatLooksAndAreThenDropped)
         .Line("WaitForMessage", "LOGIC_A", -1.0f, "First", "")
         .Line("Label", "First")
         .Line("WaitForMessage", "LOGIC_B", 1.0f, "Heard", "Late")
-        .Mark("Heard")
-        .Mark("Late");
-    RawScript sender = Script("Sender");
-    for (const int line : { 0, 1 })
-        sender.Line("RegionEvent")
-            .With(NameKey::MakeIndexed("Event", line), "LogicMessage")
-            .With(NameKey::MakeIndexed("TargetEntity", line), "Script")
-            .With(NameKey::MakeIndexed("MessageType", line), line ? "LOGIC_A" : "LOGIC_B");
+        .Ending("Heard")
+        .Ending("Late");
+    ScriptData sender = Script("Sender");
+    for (const char* message : { "LOGIC_B", "LOGIC_A" })
+        sender.Send("LogicMessage", "Script").With("MessageType", message);
     Enter(m_yard);
 
     Run(0.2f);
@@ -169,11 +149,11 @@ TEST_F(LogicScene, MessagesWaitForALineThatLooksAndAreThenDropped)
 TEST_F(LogicScene, LongScriptsAndLongNamesFitButElevenStepsInAFrameDoNot)
 {
     const std::string name(40, 'x');
-    RawScript script = Script(name);
+    ScriptData script = Script(name);
     script.Line("Goto", "99");
     for (int i = 0; i < 100; ++i)
-        script.Mark(std::to_string(i).c_str());
-    RawScript hasty = Script("Hasty");
+        script.Ending(std::to_string(i));
+    ScriptData hasty = Script("Hasty");
     hasty.Line("Pause");
     for (int i = 0; i < 10; ++i)
         hasty.Line("WaitForObjectExistence", "UntilNoneExist");
@@ -208,8 +188,8 @@ TEST_F(LogicScene, HealthIsSetComparedAndWaitedFor)
             Script(c.comparison + std::to_string(threshold))
                 .Line("WaitForTime", 0.01f)
                 .Line("GotoIfNPCHealth", "Foe", c.comparison, threshold, "Yes")
-                .Mark("No")
-                .Mark("Yes");
+                .Ending("No")
+                .Ending("Yes");
     Script()
         .Line("WaitForNPCHealthLessThan", "Foe", 40.0f)
         .Line("WaitForPlayerHealthLessThan", 10.0f)
@@ -241,8 +221,8 @@ TEST_F(LogicScene, ChancesThatFallShortOfAHundredSometimesEndTheScript)
         .With("Probability", 20)
         .With("Label", "Often")
         .With("Probability", 60)
-        .Mark("Rare")
-        .Mark("Often");
+        .Ending("Rare")
+        .Ending("Often");
     Enter(m_yard);
 
     int counts[4] = {};
@@ -270,7 +250,7 @@ TEST_F(LogicScene, TimelinesAreRunAndTheirQuickTimeEventsBranch)
     Script()
         .Line("StartTimeline", "Leap")
         .Line("WaitForQTEResult", "Dodge", "Won", false, "Lost", false)
-        .Mark("Won")
+        .Ending("Won")
         .Line("Label", "Lost")
         .Line("WaitForTimelineFinished", "Leap")
         .Line("StartTimeline", "Long")
@@ -301,7 +281,7 @@ TEST_F(LogicScene, TheOverlayListsTheScriptsOfItsFilter)
         .Line("StartChallengeTimer")
         .Line("Persistence", "Fight", "PauseIfSaveAvailable")
         .Spawn("A")
-        .Mark("End");
+        .Ending("End");
     Script("Other").Line("Finish");
     Enter(m_yard);
     EXPECT_EQ(Get("BossFight").m_lines.size(), 9u);
@@ -310,7 +290,9 @@ TEST_F(LogicScene, TheOverlayListsTheScriptsOfItsFilter)
     g_entitySwitches.m_logic = true;
     strcpy(LogicController::DebugFilter, "Fight");
     EXPECT_FALSE(Get("Other").MatchesDebugFilter());
-    EXPECT_GT(TakePicture("logic-overlay").GetDifference(plain), 0.001f);
+    const ScreenPicture overlay = TakePicture("logic-overlay");
+    EXPECT_GT(overlay.GetDifference(plain), 0.001f);
+    EXPECT_LT(TakePicture("logic-overlay").GetDifference(overlay), 0.001f) << "it stays while no time passes";
     g_entitySwitches.m_logic = false;
 
     Get("BossFight").RunLine(3); // none of these has its target
@@ -321,40 +303,48 @@ TEST_F(LogicScene, TheOverlayListsTheScriptsOfItsFilter)
 TEST_F(LogicScene, AScriptGoesOnFromItsSavedLineAfterARestart)
 {
     AddBreakableWall(m_yard.m_pack, m_yard.m_level, "Wall", { -4, 0, 4 });
+    AddBreakableWall(m_yard.m_pack, m_yard.m_level, "Fallen", { 8, 0, 4 });
     AddBreakableWall(m_yard.m_pack, m_yard.m_level, "Breached", { 4, 0, 4 });
-    AddCrate(m_yard.m_pack, m_yard.m_level, "Crate", { 0, 0, 8 });
+    AddCrate(m_yard.m_pack, m_yard.m_level, "Crate", { 0, 0, 8 }).Change("Creation", "Never");
+    AddBarrel(m_yard.m_pack, m_yard.m_level, "Barrel", { 1.2f, 0, 9 }).Change("Creation", "Never");
     AddZoomCamera(m_yard.m_level, "Zoom", "Crate");
     m_yard.Entity("Timer", "EntityTimer");
     AddLocationSound(m_yard.m_level); // only music that plays takes events
-    RawScript script = Script();
+    ScriptData script = Script();
     const auto persist = [&](const char* mode)
     {
         script.Line("Persistence", "Fight", mode);
         for (const char* name :
-             { "Script", "Wall", "Breached", "Timer", "FollowCamera", "Aldren", "Bystander" })
+             { "Script", "Wall", "Fallen", "Breached", "Timer", "FollowCamera", "Aldren", "Bystander" })
             script.With("PersistentEntity", name);
     };
     persist("RestoreFromSave");
+    script.Line("Persistence", "Fight", "Save").With("PersistentEntity", "Fallen"); // while it stands
     script.Line("WaitForTime", 0.5f)
-        .Spawn("A")
+        .Spawn("Barrel")
+        .With("Spawn", "Crate")
         .Line("StartZoomCamera", "Zoom")
         .Line("MusicEvent", "Play_Objective")
         .Line("WaitForObjectExistence", "UntilNoneExist")
         .With("Object", "Wall");
     persist("Save");
-    script.Line("Persistence", "Fight", "Commit").Line("WaitForTime", 2.0f).Spawn("B").Mark("End");
+    script.Line("Persistence", "Fight", "Commit").Line("WaitForTime", 2.0f).Spawn("B").Ending("End");
     Script("Bystander").Line("WaitForTime", 100.0f);
     Enter(m_yard);
 
     ASSERT_TRUE(RunUntil([] { return CameraMgr::GetActiveCameraType() == CAMERA_ZOOM_TO_ENTITY; }));
     Run(1.2f);
     TakePicture("logic-zoom");
+    const Matrix44 view = *CameraMgr::GetActiveCameraMatrix();
+    const Vec3 toCrate = Vec3{ 0, 1, 8 } - view.GetTranslation();
+    EXPECT_TRUE(Exists("Barrel") && toCrate.Length() < 4.5f);
+    EXPECT_GT(toCrate.Normalized().Dot(view.GetRow(2)), 0.95f);
     ASSERT_TRUE(RunUntil([] { return CameraMgr::GetActiveCameraType() == CAMERA_FOLLOW; }));
     EXPECT_TRUE(WasHeard("Play_Objective"));
     PutAt({ 3, 0, -2 });
     Find<DestructableCover>("Breached")->GoToStage(1);
-    EntityMgr::DeleteByName("Wall");
-    EntityMgr::DeleteByName("Bystander");
+    for (const char* name : { "Wall", "Fallen", "Bystander" })
+        EntityMgr::DeleteByName(name);
     Run(1.0f);
     ASSERT_FALSE(Exists("B"));
 
@@ -363,7 +353,8 @@ TEST_F(LogicScene, AScriptGoesOnFromItsSavedLineAfterARestart)
     g_missionRequests.m_loadSave = true; // what "Continue" does
     FrontEnd::LeaveForGame();
     ASSERT_TRUE(RunUntil([] { return Exists("B"); }));
-    EXPECT_FALSE(Exists("A") || Exists("Wall") || WasHeard("Play_Objective"));
+    TakePicture("logic-restored");
+    EXPECT_FALSE(Exists("Crate") || Exists("Wall") || Exists("Fallen") || WasHeard("Play_Objective"));
     EXPECT_EQ(Find<DestructableCover>("Breached")->m_currentStage, 1);
     EXPECT_FALSE(Get("Bystander").m_stopped);
     EXPECT_NEAR(Where().x, 3, 0.1f);
@@ -371,13 +362,16 @@ TEST_F(LogicScene, AScriptGoesOnFromItsSavedLineAfterARestart)
 
     // A damaged save file.
     PersistentDataChunk& chunk = *PersistentDataMgr::FindChunk(NameHash("Fight"));
-    for (const char* name : { "Bystander", "Breached", "FollowCamera" })
-        chunk.SetS32(chunk.AddS32(name), 1000000);
-    Get().RunLine(0);
-    Run(1.0f);
-    EXPECT_TRUE(Get("Bystander").m_stopped);
-    EXPECT_FALSE(Exists("Breached"));
-    EXPECT_EQ(CameraMgr::GetActiveCameraType(), CAMERA_FOLLOW);
+    for (const int number : { -7, 1000000 })
+    {
+        for (const char* name : { "Bystander", "Breached", "FollowCamera" })
+            chunk.SetS32(chunk.AddS32(name), number);
+        Get().RunLine(0);
+        Run(1.0f);
+        EXPECT_TRUE(Get("Bystander").m_stopped);
+        EXPECT_EQ(Exists("Breached"), number < 0);
+        EXPECT_EQ(CameraMgr::GetActiveCameraType(), CAMERA_FOLLOW);
+    }
 }
 
 TEST_F(LogicScene, WhatIsSavedAfterAResetCountsOnlyOnceItIsCommitted)
@@ -389,7 +383,7 @@ TEST_F(LogicScene, WhatIsSavedAfterAResetCountsOnlyOnceItIsCommitted)
         .Line("Persistence", "Fight", "RestoreFromSave")
         .Line("Persistence", "Fight", "PauseIfSaveAvailable")
         .Line("Persistence", "Fight", "Commit")
-        .Mark("End");
+        .Ending("End");
     Enter(m_yard);
 
     EXPECT_TRUE(Get().m_stopped && PersistentDataMgr::FindChunk(NameHash("Fight")));
@@ -397,4 +391,102 @@ TEST_F(LogicScene, WhatIsSavedAfterAResetCountsOnlyOnceItIsCommitted)
     Step(2);
     EXPECT_TRUE(IsAt("End"));
     EXPECT_FALSE(PersistentDataMgr::FindChunk(NameHash("Fight")));
+}
+
+TEST_F(LogicScene, WhatCannotBeSavedEndsTheProgram)
+{
+    Script().Line("Pause").Line("Persistence", "Fight", "Save").With("PersistentEntity", "A");
+    Enter(m_yard);
+    CreateEntity("A");
+    LogicController& script = Get();
+    script.ApplyResult(LogicResult::RESUME);
+    EXPECT_FATAL(script.m_callbacks.m_pfnUpdate(&script), "Can't save state of object called A");
+    script.m_updating = false;
+    script.m_stopped = true;
+}
+
+TEST_F(LogicScene, ABossGetsItsModeWithTheSettingsAndNobodyElseDoes)
+{
+    m_yard.Entity("Boss", RegisterBareType<BossEntity>("BareBoss"));
+    AddBystander(m_yard.m_pack, m_yard.m_level, "Cook", {}, { 3, 0, 0 });
+    Script()
+        .Line("Pause")
+        .Line("SetBossMode", "Sulk")
+        .With("Boss", "Cook")
+        .Line("SetBossMode", "Duel")
+        .With("Range", 8.0f)
+        .With("Command", "Finish") // a setting, whatever its name
+        .With("Boss", "Boss")
+        .Line("WaitForBossModeFinished", "Boss")
+        .Line("WaitForBossModeFinished", "Cook");
+    Enter(m_yard);
+    g_pretend.m_orders = "";
+    g_pretend.m_ordersDone = false;
+
+    Get().ApplyResult(LogicResult::RESUME);
+    Step(5);
+    EXPECT_EQ(*g_pretend.m_orders, "Duel Range Command;");
+    EXPECT_EQ(LineOf(), 3);
+    g_pretend.m_ordersDone = true;
+    Step(3);
+    EXPECT_TRUE(LineOf() == 4 && !Get().m_stopped);
+}
+
+TEST_F(LogicScene, AScriptWaitsForARegionAndMayEndItselfInItsOwnLine)
+{
+    AddRegion(m_yard.m_level, "Arena", "Region_None", { 0, 0, 5 });
+    FrontEndPackage package;
+    MovieWriter(package, "Farewell").Fire("Remove", "Script");
+    package.Write(m_yard.m_pack, "fight");
+    Script().Line("WaitForRegionActive", "Arena").Spawn("A").Line("StartTimeline", "Farewell").Spawn("B");
+    Enter(m_yard);
+    GameEventManager::Register("Remove", [](const char* name, CeScreen*) { EntityMgr::DeleteByName(name); });
+
+    Run(0.5f);
+    EXPECT_FALSE(Exists("A"));
+    PutAt({ 0, 0, 5 });
+    EXPECT_TRUE(Exists("A"));
+    EXPECT_FALSE(Exists("Script") || Exists("B"));
+}
+
+TEST_F(LogicScene, AScriptStartsTheClockOfAChallenge)
+{
+    Script().Line("Pause").Line("StartChallengeTimer").Line("WaitForTime", 1.0f).Line("StartChallengeTimer");
+    Provide(m_yard, 0);
+    FrontEnd::RequestStart(1, true);
+    ASSERT_TRUE(RunUntil([] { return Exists("Script"); }));
+    Run(1);
+    MissionMgr::ResetChallengeTimer();
+    Run(1);
+    Get().ApplyResult(LogicResult::RESUME);
+    Run(2);
+    EXPECT_NEAR(MissionMgr::ComputeChallengeScore(nullptr, ~0u), 2000, 100);
+}
+
+TEST_F(LogicSoundScene, AScriptSetsAStateForAllAndASwitchForOne)
+{
+    for (const auto& [name, hertz] :
+         { std::pair("Calm", 300.0f), { "Grim", 400.0f }, { "Dry", 500.0f }, { "Wet", 600.0f } })
+        m_bank.Sound(name, "World", Tone(hertz, 0.3f, 0.2f));
+    m_bank.State("Tune", "Mood", { { "Grim", "Grim" }, { Any, "Calm" } });
+    m_bank.Switch("Drip", "Ground", { { "Wet", "Wet" }, { Any, "Dry" } });
+    m_bank.Event("Sound").Play("Tune").Play("Drip");
+    for (const char* name : { "Well", "Post" })
+        m_yard.Entity(name, "AnimatedObject").Set("IsEmitter", 1);
+    ScriptData(m_yard.m_level, "Script")
+        .Line("SetWWiseState", "Mood", "Grim", "None")
+        .Line("SetWWiseState", "Ground", "Wet", "Nobody")
+        .Line("SetWWiseState", "Ground", "Wet", "Well");
+    EnterYard();
+    StandAt({});
+    Step(3);
+
+    for (const bool isWet : { true, false })
+    {
+        AK::SoundEngine::PostEvent(Id("Sound"), GetHandle(isWet ? "Well" : "Post").m_id);
+        const Recording heard = Listen(0.2f);
+        EXPECT_TRUE(heard.Has(400) && !heard.Has(300));
+        EXPECT_TRUE(heard.Has(600) == isWet && heard.Has(500) != isWet);
+        Run(0.3f);
+    }
 }

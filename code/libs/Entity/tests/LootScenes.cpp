@@ -1,15 +1,19 @@
+#include "AnimMgr/AnimObj.h"
 #include "Entity/AnimPhysObj.h"
 #include "Entity/Chest.h"
 #include "Entity/Pickup.h"
+#include "Game/FrontEnd.h"
 #include "Game/GameSettings.h"
 #include "GameUtils/GameUtils.h"
-#include "GameUtils/OnScreenText.h"
 #include "InteractionMgr/InteractionMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"
+#include "Physics/PhysIntersect.h"
+#include "Physics/PhysObj.h"
 #include "Player/InventoryMgr.h"
 #include "Player/tests/HeroSceneTest.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "SampleData/Content/Effects.h"
+#include "SampleData/Content/Props.h"
 #include "SampleData/Content/Things.h"
 
 namespace
@@ -98,7 +102,7 @@ TEST_F(LootScene, APotionTurnsAtItsPromptAndIsDrunk)
 TEST_F(LootScene, WithAFullCollectionNothingHappensUntilThereIsRoomAndThenOnlyOnce)
 {
     Info("Tune", "MusicTrack");
-    Place("Record", "Tune", { 0, 0, 5 })
+    Place("Record", "Tune", { 0.8f, 0.5f, 5 })
         .Set("CreateOnPickup", "Rewards")
         .Set("LinkedData", "Finds")
         .Set("OnPickupAudioEvent", "Play_ItemPickup");
@@ -114,8 +118,9 @@ TEST_F(LootScene, WithAFullCollectionNothingHappensUntilThereIsRoomAndThenOnlyOn
         g_gameSettings.MarkPickupFound(std::to_string(i).c_str());
 
     PutAt({ 0, 0, 4 });
-    EXPECT_TRUE(OnScreenText::IsShown(OnScreenText::PLACE));
     Run(5);
+    const ScreenPicture full = TakePicture("loot-full");
+    EXPECT_NE(full.At(0.15f, 0.39f), full.At(0.85f, 0.39f)) << "the notice lies before the sky at the left";
     EXPECT_TRUE(Exists("Record"));
     EXPECT_FALSE(Exists("Reward"));
     EXPECT_EQ(countFinds(), 0);
@@ -123,6 +128,7 @@ TEST_F(LootScene, WithAFullCollectionNothingHappensUntilThereIsRoomAndThenOnlyOn
 
     g_gameSettings.m_pickups[GameSettings::PickupCount - 1] = 0;
     Run(2);
+    TakePicture("loot-found");
     EXPECT_FALSE(Exists("Record"));
     EXPECT_TRUE(Exists("Reward"));
     EXPECT_EQ(countFinds(), 1);
@@ -177,6 +183,72 @@ TEST_F(LootScene, ARewardIsDrawnThrownAndExpires)
     Run(1.5f);
     EXPECT_FALSE(Exists("Drop"));
     EXPECT_TRUE(Exists("Bare"));
+}
+
+TEST_F(LootScene, APickupIsHitWhereItIsAndMayGoInFlightAtItsPromptOrWhileItRegrows)
+{
+    Info("Tonic", "Potion");
+    Info("Herb", "Farmable").Set("RegrowDistance", 50.0f);
+    Place("Thrown", "Tonic", { 8, 1, 5 }).Set("OnPickupAudioEvent", "Play_ItemPickup");
+    Place("Offered", "Tonic", { 0, 0.5f, 1 }, false);
+    Place("Patch", "Herb", { -8, 1, 5 });
+    Enter(m_yard);
+    const auto isHitAt = [](float x)
+    {
+        RayQueryResult hit;
+        return PhysIntersect::RayTest(&hit, { x, 1.1f, 3 }, { 0, 0, 4 }, CELL_ANY, PHYS_BVH);
+    };
+
+    Run(0.3f);
+    EXPECT_TRUE(isHitAt(-8.05f) && isHitAt(8) && !isHitAt(-8.15f));
+    EXPECT_EQ(Prompt(), "Tonic_STR");
+    Find<Pickup>("Patch")->Collect();
+    Find<Pickup>("Thrown")->Launch({ 4, 1, 5 }, { 8, 1, 5 });
+    Run(0.2f);
+    EXPECT_FALSE(isHitAt(-8) || isHitAt(8));
+
+    for (const char* name : { "Thrown", "Offered", "Patch" })
+        KillEntity(false, name);
+    Use();
+    EXPECT_EQ(Prompt(), "none");
+    EXPECT_EQ(CountHeard("Play_ItemPotion"), 0);
+}
+
+TEST_F(LootScene, AChestThatWasEmptiedBeforeASaveStandsOpenAfterARestart)
+{
+    Info("Paper", "DailyAugurist");
+    Info("Note", "Hoofnote");
+    AddChest(m_yard.m_pack, m_yard.m_level, "Taken", "Paper", { 0, 0, 1.5f });
+    AddChest(m_yard.m_pack, m_yard.m_level, "Left", "Note", { 4, 0, 1.5f });
+    Enter(m_yard);
+    const auto isOpen = [](const char* lid)
+    { return std::string(Find<AnimPhysObj>(lid)->m_pAnimObj->GetCurrentStateName(0)) == "Open"; };
+
+    Run(0.3f);
+    Use();
+    TakePicture("loot-chest-open");
+    EXPECT_TRUE(isOpen("Taken"));
+    Use();
+    MissionMgr::SaveCheckpoint(true);
+    Run(1);
+
+    Restart();
+    g_missionRequests.m_loadSave = true; // what "Continue" does
+    FrontEnd::LeaveForGame();
+    ASSERT_TRUE(RunUntil([] { return Exists("Taken"); }));
+    Run(2);
+    TakePicture("loot-chest-restored");
+    EXPECT_TRUE(isOpen("Taken") && !isOpen("Left"));
+    EXPECT_EQ(Prompt(), "none");
+    EXPECT_EQ(Count(ITEM_NEWSPAPER, "Paper"), 1);
+
+    PutAt({ 4, 0, 0 });
+    EXPECT_EQ(Prompt(), "GSBP_p_OPN_chest");
+    Press(VK_SPACE);
+    for (int i = 0; i < 2; ++i) // one of them with its lid on the way and its effect alight
+        GameDB::Terminate(&FindChest()->m_handle);
+    Run(0.5f);
+    EXPECT_FALSE(Exists("Left") || Exists("Taken"));
 }
 
 TEST_F(LootScene, AChestIsOpenedAndThenEmptied)

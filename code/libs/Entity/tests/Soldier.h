@@ -3,19 +3,25 @@
 #include "Entity/EntityRecord.h"
 #include "Npc/Grimcloak2.h"
 
-// The bare record of a soldier, under a type of its own for level data: he stands, and the test sets his
-// health.
-inline const char* GetBareSoldierType()
+// The bare record of a soldier or a boss, under a type of its own for level data, whose name this returns: he
+// stands, and the test sets his health.
+template<class Character>
+const char* RegisterBareType(const char* type)
 {
     constexpr auto create = [](const NamedData* node, GDBHandle* out)
     {
-        Grimcloak2* const soldier = AllocEntity<Grimcloak2>("Entity:BareSoldier");
-        EntityFactory::AddEntity(node, soldier, &soldier->m_handle, Grimcloak2::Kind,
-                                 TerminatePlainEntity<Grimcloak2>);
-        soldier->m_worldMatrix = ReadPlacement(*node);
-        soldier->m_health = soldier->m_maxHealth = 100;
-        return FinishEntity(soldier, out);
+        Character* const character = AllocEntity<Character>("Entity:BareCharacter");
+        EntityFactory::AddEntity(node, character, &character->m_handle, Character::Kind,
+                                 TerminatePlainEntity<Character>);
+        character->m_worldMatrix = ReadPlacement(*node);
+        character->m_health = character->m_maxHealth = 100;
+        return FinishEntity(character, out);
     };
-    EntityFactory::Register("BareSoldier", create);
-    return "BareSoldier";
+    EntityFactory::Register(type, create);
+    return type;
+}
+
+inline const char* GetBareSoldierType()
+{
+    return RegisterBareType<Grimcloak2>("BareSoldier");
 }

@@ -48,7 +48,7 @@ bool CastRay(const CoverProbe& probe, const Vec3& up, int index, CoverRayMode mo
     const bool found = CoverRayProbe(start, ray, probe.m_cell, mode, hit);
     if (g_coverTweaks.m_drawProbes || g_coverTweaks.m_drawHits)
     {
-        DebugDrawLine(start, start + ray, RayColours[index]);
+        DrawDebugLine(start, start + ray, RayColours[index]);
         if (found)
             DebugDrawCube(hit->m_point, 0.05f, RayColours[index]);
     }

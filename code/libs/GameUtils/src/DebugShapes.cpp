@@ -7,6 +7,35 @@
 #include <algorithm>
 #include <cmath>
 
+void DrawDebugLine(const Vec3& from, const Vec3& to, std::uint32_t colour)
+{
+    DrawDebugLine(from, to, colour, colour);
+}
+
+void DrawDebugLine(const Vec3& from, const Vec3& to, std::uint32_t fromColour, std::uint32_t toColour,
+                   const Matrix44* transform)
+{
+    GfxDebugDraw()->DrawLine(from, to, fromColour, toColour, transform);
+}
+
+void DrawDebugSphere(const Vec3& centre, float radius, std::uint32_t colour, bool solid,
+                     const Matrix44* transform)
+{
+    GfxDebugDraw()->DrawSphere(transform ? transform->TransformPoint(centre) : centre, radius, colour,
+                               !solid);
+}
+
+void DrawDebugCylinder(float radius, float height, std::uint32_t colour, bool wireframe,
+                       const Matrix44* transform)
+{
+    GfxDebugDraw()->DrawCylinderTris(radius, height, colour, wireframe, transform);
+}
+
+void DrawDebugRect2D(float x, float y, float width, float height, std::uint32_t colour)
+{
+    GfxDebugDraw()->DrawRect2D(x, y, width, height, colour);
+}
+
 bool PlaceDebugText(const Vec3& position, std::uint32_t colour, int pixelsLower)
 {
     const RenderCamera& camera = RenderMgr::GetCamera();
@@ -44,9 +73,8 @@ void DrawDebugHealthBar(float value, float maximum, int y)
 {
     const float share = maximum > 0 ? std::clamp(value / maximum, 0.0f, 1.0f) : 0;
     const std::uint32_t colour = share > 0.66f ? 0x8000FF00 : share > 0.33f ? 0x80FFFF00 : 0x80FF0000;
-    GfxDebugDraw debug;
-    debug->DrawRect2D(128, y - 2.0f, 54, 19, 0xFF000000);
-    debug->DrawRect2D(130, static_cast<float>(y), std::floor(50 * share), 15, colour);
+    DrawDebugRect2D(128, y - 2.0f, 54, 19, 0xFF000000);
+    DrawDebugRect2D(130, static_cast<float>(y), std::floor(50 * share), 15, colour);
 }
 
 void DebugDrawCircle(const Vec3& centre, float radius, std::uint32_t colour)
@@ -79,9 +107,4 @@ void DebugDrawBall(const Vec3& centre, float radius, std::uint32_t colour)
 void DebugDrawCube(const Vec3& centre, float halfSize, std::uint32_t colour)
 {
     GfxUtils::DrawBoxLocked(centre, { halfSize, halfSize, halfSize }, colour);
-}
-
-void DebugDrawLine(const Vec3& from, const Vec3& to, std::uint32_t colour)
-{
-    GfxDebugDraw()->DrawLine(from, to, colour);
 }

@@ -5,7 +5,6 @@
 #include "Camera/CameraMgr.h"
 #include "Physics/PhysIntersect.h"
 #include "Player/PlayerMgr.h"
-#include "RenderMgr/RenderMgr.h"
 
 #include <algorithm>
 #include <cmath>
@@ -44,7 +43,7 @@ bool IsPointInPlayerView(const Vec3& point)
     if (!camera)
         return false;
     const Vec3 toPoint = point - camera->GetTranslation();
-    const float cosine = std::cos(RenderMgr::GetCamera().m_fieldOfView / 2);
+    const float cosine = std::cos(CameraMgr::GetActiveCameraFov() / 2);
     return toPoint.Dot(camera->GetRow(2)) > cosine * toPoint.Length();
 }
 

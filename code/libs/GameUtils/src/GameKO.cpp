@@ -16,6 +16,7 @@
 namespace
 {
 constexpr float BlendMilliseconds = 200;
+constexpr float HeadRadius = 0.15f; // of a skeleton of the usual size
 constexpr float BounceDistance = 0.01f;
 constexpr float LimbProbeLength = 5;
 constexpr float GridHeightTolerance = 1;
@@ -138,16 +139,20 @@ void GameKO::Init(AnimObj* animation, const GDBHandle& owner, std::uint32_t coll
             info->AddEventCallback(event.m_pName, event.m_pfnCallback, this);
 
     const Skeleton* skeleton = animation->GetSkeleton();
-    m_radius = 0.15f * (skeleton ? skeleton->m_translationScale : 1);
+    m_radius = HeadRadius * (skeleton ? skeleton->m_translationScale : 1);
     m_pBody = PhysicsMgr::CreateBVHObj("GameKO", true);
     m_pBody->SetShape(PRIM_SPHERE, &m_radius);
     m_pBody->m_owner = owner;
+    m_pBody->m_exclusionGroup = static_cast<std::int32_t>(owner.m_id);
+    m_pBody->m_collisionGroup = COLLISION_GROUP_HEAD;
     m_pBody->m_collisionMask = collisionMask;
     m_pBody->SetTransform(MatrixIdentity);
 }
 
 void GameKO::Shutdown()
 {
+    if (!m_pBody)
+        return;
     if (AnimCommonInfo* info = m_pAnimObj->m_pCommonInfo)
         for (const auto& event : Events)
             info->RemoveEventCallback(event.m_pName, event.m_pfnCallback);

@@ -90,7 +90,8 @@ void KillEntity(bool letExit, const NameKey& name)
     if (Grimcloak2* soldier = letExit ? EntityRef<Grimcloak2>(entity).Get() : nullptr)
     {
         CeFrontEndMgr::UnlinkGameObject(soldier);
-        Grimcloak2::RequestKill(soldier);
+        soldier->SetType(GC2_TYPE_SCRIPTED); // no other heeds a request
+        soldier->RequestKill();
     }
     else
         KillEntityByHandle(entity);

@@ -45,6 +45,7 @@ bool AddBody(Ragdoll* ragdoll, const char* bone, PrimShape shape, float radius, 
     body = { object, { radius, halfLength }, ragdoll->m_pAnimObj->GetBoneIndex(bone), offset };
     object->SetShape(shape, body.m_dimensions);
     object->m_owner = *ragdoll->m_pOwner;
+    object->m_exclusionGroup = static_cast<std::int32_t>(ragdoll->m_pOwner->m_id);
     object->m_collisionGroup = COLLISION_GROUP_LIMB;
     object->m_simulationEnabled = false; // limbs are hit, but push nothing
     Place(object, *ragdoll->m_pWorldMatrix);

@@ -120,13 +120,11 @@ int MissionCommon::StateFail(void*, std::int32_t phase)
 
 void MissionCommon::MoveToCoverAtLocator(Grimcloak2* soldier, const NameKey& locator)
 {
-    const Vec3 position = GetLocatorPosition(locator);
-    Grimcloak2::RequestMoveToCover(soldier, &position);
+    soldier->RequestMoveToCover(GetLocatorPosition(locator));
 }
 
 void MissionCommon::MoveToLocator(const NameKey& locator, Grimcloak2* soldier)
 {
-    const Vec3 position = GetLocatorPosition(locator);
     if (soldier->IsScripted())
-        Grimcloak2::RequestMoveToPos(soldier, &position, nullptr);
+        soldier->RequestMoveToPos(GetLocatorPosition(locator));
 }

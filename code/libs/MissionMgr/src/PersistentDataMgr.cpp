@@ -60,6 +60,14 @@ void PersistentDataMgr::RemoveChunk(PersistentDataChunk* chunk)
     s_chunks.Remove(chunk);
 }
 
+void PersistentDataMgr::IncrementVariable(const char* name)
+{
+    PersistentDataChunk* chunk;
+    const int variable = FindVariable(name, &chunk);
+    if (std::int32_t count; chunk && chunk->GetS32(variable, &count) && count < INT32_MAX)
+        chunk->SetS32(variable, count + 1);
+}
+
 int PersistentDataMgr::FindVariable(const char* name, PersistentDataChunk** chunkOut)
 {
     for (PersistentDataChunk& chunk : s_chunks)

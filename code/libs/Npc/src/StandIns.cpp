@@ -11,9 +11,7 @@ bool Grimcloak2::IsScripted() const
 {
     return false;
 }
-void Grimcloak2::RequestMoveToPos(Grimcloak2*, const Vec3*, const Vec3*) {}
-void Grimcloak2::RequestMoveToCover(Grimcloak2*, const Vec3*) {}
-void Grimcloak2::RequestKill(Grimcloak2*) {}
+void Grimcloak2::RequestKill() {}
 void Grimcloak2::SetType(GC2_TYPE) {}
 void Grimcloak2::SetAimPoint(const Vec3&) {}
 bool Grimcloak2::IsScriptedRequestBusy() const

@@ -40,8 +40,8 @@ void DrawControlPoint(const Path& path, int index, const PathDebugSwitches& show
         DebugDrawCube(point.m_position, 0.1f, 0xFFFFFF00);
     if (shown.m_handles && IsSelected(index))
     {
-        DebugDrawLine(point.m_position, point.m_position + point.m_in, 0xFFFF8000);
-        DebugDrawLine(point.m_position, point.m_position + point.m_out, 0xFF00FFFF);
+        DrawDebugLine(point.m_position, point.m_position + point.m_in, 0xFFFF8000);
+        DrawDebugLine(point.m_position, point.m_position + point.m_out, 0xFF00FFFF);
     }
     if (shown.m_controlPointNoise)
         DrawNoiseRing(point.m_position, path.m_pPoints[path.FindNearestPoint(point.m_position)].m_frame,
@@ -53,17 +53,17 @@ void DrawSample(const Path& path, int index, const PathDebugSwitches& shown)
     const PathPoint& point = path.m_pPoints[index];
     const Vec3& position = point.m_position;
     if (shown.m_line && index > 0)
-        DebugDrawLine(path.m_pPoints[index - 1].m_position, position, 0xFFFFFFFF);
+        DrawDebugLine(path.m_pPoints[index - 1].m_position, position, 0xFFFFFFFF);
     if (shown.m_samples)
         DebugDrawCube(position, 0.1f, 0x80FFFFFF);
     if (shown.m_forwardAxes)
-        DebugDrawLine(position, position + point.m_frame.m_forward, 0xFF0000FF);
+        DrawDebugLine(position, position + point.m_frame.m_forward, 0xFF0000FF);
     if (shown.m_sampleNoise)
         DrawNoiseRing(position, point.m_frame, point.m_noiseWeight);
     if (shown.m_sideAxes && IsSelected(index))
     {
-        DebugDrawLine(position, position + point.m_frame.m_up, 0xFF00FF00);
-        DebugDrawLine(position, position + point.m_frame.m_right, 0xFFFF0000);
+        DrawDebugLine(position, position + point.m_frame.m_up, 0xFF00FF00);
+        DrawDebugLine(position, position + point.m_frame.m_right, 0xFFFF0000);
     }
 }
 }

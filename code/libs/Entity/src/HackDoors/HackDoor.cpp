@@ -44,6 +44,18 @@ EntityRef<Entity> FindNamed(const NamedData& node, const char* key)
     return EntityRef<Entity>::Find(node.GetText(key));
 }
 
+// Once more after a load: what comes with the location may be made after the door.
+void FindCast(void* owner)
+{
+    HackDoor& hack = *static_cast<HackDoor*>(owner);
+    const NamedData& node = *hack.m_pNode;
+    hack.m_unlocker = FindNamed<Grimcloak2>(node, "DoorUnlocker");
+    hack.m_watcher = FindNamed<Grimcloak2>(node, "NPCWatcher");
+    FindEntityHandle(&hack.m_marker, node.GetText("NPCMarker"));
+    hack.m_door = FindNamed<AnimPhysObj>(node, "Door");
+    hack.m_doorEffect = FindNamed<GameEffect>(node, "DoorEffect");
+}
+
 float GetShareLeft(const HackDoor& hack)
 {
     return hack.m_unlockTime > 0 ? hack.m_timeLeft / hack.m_unlockTime : 0;
@@ -297,17 +309,13 @@ bool HackDoor::Create(const NamedData* node, GDBHandle* out)
 {
     HackDoor& hack = *AllocEntity<HackDoor>("Entity:HackDoor");
     EntityFactory::AddEntity(node, &hack, &hack.m_handle, Kind, Terminate);
-    hack.m_callbacks.m_pfnUpdate = Update;
+    hack.m_callbacks = { .m_pfnPostLoad = FindCast, .m_pfnUpdate = Update };
     hack.m_pNode = node;
     node->GetVector("Position", &hack.m_position);
     hack.m_unlockTime = node->GetFloat("DoorUnlockTime");
     hack.m_barShown = NameKey(node->GetText("HUDName", "None")) != "None";
 
-    hack.m_unlocker = FindNamed<Grimcloak2>(*node, "DoorUnlocker");
-    hack.m_watcher = FindNamed<Grimcloak2>(*node, "NPCWatcher");
-    FindEntityHandle(&hack.m_marker, node->GetText("NPCMarker"));
-    hack.m_door = FindNamed<AnimPhysObj>(*node, "Door");
-    hack.m_doorEffect = FindNamed<GameEffect>(*node, "DoorEffect");
+    FindCast(&hack);
     if (const char* const spawner = node->GetText("LinkedSpawner"); *spawner)
     {
         CreateEntity(spawner);

@@ -16,6 +16,7 @@ namespace
 {
 using Ring = HackDoorPuzzle::Ring;
 
+// Of the second pad.
 constexpr int ActionStickX = 186;
 constexpr int ActionStickY = 187;
 constexpr int ActionConfirm = 189;
@@ -25,7 +26,9 @@ constexpr float Tolerance = 5;
 constexpr float StickThreshold = 0.7f;
 constexpr float EasingRate = 10; // per second
 constexpr float DistanceFromCamera = 3;
-constexpr std::uint32_t White = 0xFFFFFFFF;
+constexpr float InnermostRadius = 0.2f;
+constexpr float RingSpacing = 0.25f;
+constexpr float RingWidth = 0.1f;
 
 void Ease(Ring& ring)
 {
@@ -36,29 +39,42 @@ void Ease(Ring& ring)
     ring.m_current += (ring.m_target - ring.m_current) * g_gameClock.m_stepSeconds * EasingRate;
 }
 
+// A band in few pieces, not a box for each degree: a frame's debug vertices would not last for half a ring.
+void DrawBand(const Matrix44& frame, float radius, std::uint32_t colour)
+{
+    constexpr int Segments = 36;
+    const auto getPoint = [&](int segment, float distance)
+    {
+        const float angle = FullTurn * segment / Segments * DegreesToRadians;
+        return frame.TransformPoint(Vec3{ std::sin(angle), std::cos(angle), 0 } * distance);
+    };
+    const float outer = radius + RingWidth;
+    GfxDebugDraw debug;
+    for (int i = 0; i < Segments; ++i)
+    {
+        debug->DrawTriangle(getPoint(i, radius), getPoint(i, outer), getPoint(i + 1, outer), colour);
+        debug->DrawTriangle(getPoint(i, radius), getPoint(i + 1, outer), getPoint(i + 1, radius), colour);
+    }
+}
+
 void Draw(const Ring& ring, Matrix44 camera)
 {
-    constexpr std::uint32_t Colours[] = { 0xFFFF00FF, 0xFF00FF00, 0xFF0000FF };
+    constexpr std::uint32_t Colours[] = { 0xFFFF00FF, 0xFF00FF00, 0xFF0000FF }; // further bands are not seen
     constexpr std::uint32_t NotchColour = 0xFFFF0000;
-    constexpr int BoxCount = 360;
-    constexpr Vec3 HalfBox = { 0.05f, 0.05f, 0.05f };
+    constexpr float Half = RingWidth / 2;
 
-    PlaceDebugText(150, 180 + 30 * ring.m_index, White);
+    PlaceDebugText(150, 180 + 30 * ring.m_index);
     GfxFont::Printf("m_currentRotation %.2f : m_rotation %.2f, lerpTo %.2f : m_rotationoffset %2.f",
                     ring.m_current, ring.m_target, ring.m_target, ring.m_offset);
 
     camera.SetTranslation(camera.TransformPoint({ 0, 0, DistanceFromCamera }));
-    const float radius = 0.2f * (ring.m_index + 1) + 0.05f * ring.m_index;
-    const std::uint32_t colour = ring.m_index < std::ssize(Colours) ? Colours[ring.m_index] : 0;
-    for (int box = 0; box < BoxCount; ++box)
-    {
-        Matrix44 frame = MatrixIdentity;
-        MatrixSetRotationZ(&frame, -(box + ring.m_offset + ring.m_current) * DegreesToRadians);
-        frame.SetTranslation(frame.GetRow(1) * radius -
-                             Vec3{ 0, 0, box / 10000.0f }); // the notch lies on top
-        frame = frame * camera;
-        GfxUtils::DrawBoxLocked(HalfBox, HalfBox, box == BoxCount - 1 ? NotchColour : colour, &frame);
-    }
+    Matrix44 frame = MatrixIdentity;
+    MatrixSetRotationZ(&frame, -ring.GetAngle() * DegreesToRadians);
+    frame = frame * camera;
+    const float radius = InnermostRadius + RingSpacing * ring.m_index;
+    if (ring.m_index < std::ssize(Colours))
+        DrawBand(frame, radius, Colours[ring.m_index]);
+    GfxDebugDraw()->DrawBox({ 0, radius + Half, 0 }, { Half, Half, Half }, NotchColour, true, &frame);
 }
 
 void Show(Ring& ring)
@@ -74,7 +90,7 @@ void TurnWithStick(Ring& ring)
     const float y = Input::GetActionAxis(ActionStickY);
     const float fromUp = std::acos(std::clamp(y, -1.0f, 1.0f)) * RadiansToDegrees;
     const float angle = x < 0 ? FullTurn - fromUp : fromUp;
-    PlaceDebugText(150, 150, White);
+    PlaceDebugText(150, 150);
     GfxFont::Printf("Angle %f", angle);
 
     const bool held = std::hypot(x, y) > StickThreshold;
@@ -141,7 +157,7 @@ bool HackDoorPuzzle::Create(const NamedData* node, GDBHandle* out)
     EntityFactory::AddEntity(node, puzzle, &puzzle->m_handle, Kind, Terminate);
     puzzle->m_callbacks = { .m_pfnUpdate = Update, .m_pfnLiveEdit = LiveEdit };
 
-    puzzle->m_ringCount = static_cast<int>(node->GetFloat("NumRings"));
+    puzzle->m_ringCount = std::max(static_cast<int>(node->GetFloat("NumRings")), 0);
     puzzle->m_lstRings.Init("HackDoorMiniGame::Rings", HEAP_MISSION, puzzle->m_ringCount);
     for (int i = 0; i < puzzle->m_ringCount; ++i)
         puzzle->m_lstRings.PushBack({ .m_index = i });

@@ -3,10 +3,10 @@
 #include "Base/CommsMessageData.h"
 #include "Entity/EntityRecord.h"
 #include "Game/StaticTables.h"
-#include "GameSys/GameTimer.h"
 #include "GameUtils/DebugShapes.h"
 #include "LogicLine.h"
 #include "Region/EventRecord.h"
+#include "gfx/Gfx.h"
 #include "gfx/GfxFont.h"
 
 #include <algorithm>
@@ -21,14 +21,20 @@ constexpr int MaxStepsPerUpdate = 10;
 // Where the overlay goes on: all scripts of a frame share its columns.
 struct OverlayPen
 {
-    float m_frameTime;
+    static constexpr int FirstLeft = 900;
+    static constexpr int FirstTop = 30;
+    static constexpr int ColumnWidth = 300; // further columns lie to the left
+    static constexpr int ColumnTop = 20;
+    static constexpr int Bottom = 600;
+
+    std::uint32_t m_frame; // not the time, which may stand still
     int m_x;
     int m_y;
 
     void BeginScript()
     {
-        if (m_frameTime != g_gameClock.m_totalSeconds)
-            *this = { g_gameClock.m_totalSeconds, 900, 30 };
+        if (m_frame != frameCounter)
+            *this = { frameCounter, FirstLeft, FirstTop };
     }
 
     void Place(std::uint32_t colour, int charWidth, int charHeight) const
@@ -40,8 +46,8 @@ struct OverlayPen
     void MoveDown(int pixels)
     {
         m_y += pixels;
-        if (m_y > 600)
-            *this = { m_frameTime, m_x - 300, 20 };
+        if (m_y > Bottom)
+            *this = { m_frame, m_x - ColumnWidth, ColumnTop };
     }
 } s_pen;
 
@@ -137,7 +143,6 @@ bool LogicController::Create(const NamedData* node, GDBHandle* out)
     snprintf(script->m_name, MaxName, "%s", node->GetText("Name"));
     ParseCommands(*script, *node);
 
-    s_pen.m_frameTime = 0;
     DebugFilter[0] = '\0';
     MessageHandlerTable::Register(TweakDebugFilter, DebugFilter);
 

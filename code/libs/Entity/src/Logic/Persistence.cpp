@@ -6,12 +6,14 @@
 #include "Entity/DestructableCover.h"
 #include "Entity/LogicCommands.h"
 #include "GameUtils/GameUtils.h"
+#include "LevelMgr/LevelMgr.h"
 #include "LogicLine.h"
 #include "MissionMgr/MissionMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"
 #include "Player/Player.h"
 #include "gfx/GfxFont.h"
 
+#include <cstdint>
 #include <cstring>
 
 namespace
@@ -24,12 +26,21 @@ void RefuseOtherKinds(const char* name, int kind)
         FATAL("Can't save state of object called %s", name);
 }
 
+// A cover that has gone since an earlier save must not come back in the stage that it had then.
+void SaveAbsence(PersistentDataChunk& chunk, const char* name)
+{
+    constexpr std::int32_t PastAllStages = INT32_MAX;
+    const NamedData* const node = LevelMgr::FindActiveNamedData(name);
+    if (node && node->StringEquals("EntityType", "DestructableCover"))
+        chunk.SetS32(chunk.Find(name), PastAllStages);
+}
+
 void SaveEntity(PersistentDataChunk& chunk, const char* name)
 {
     GDBHandle entity;
     int kind;
     if (!FindEntity(name, &entity, &kind))
-        return;
+        return SaveAbsence(chunk, name);
     if (const LogicController* const script = EntityRef<LogicController>(entity).Get())
         chunk.SetS32(chunk.AddS32(name), script->m_currentLine);
     else if (const DestructableCover* const cover = EntityRef<DestructableCover>(entity).Get())

@@ -133,10 +133,14 @@ struct WaitForQTEResultLine : LogicLine
     Branch m_failure;
 
     explicit WaitForQTEResultLine(const LogicArguments& in)
-        : LogicLine(in, 5), m_pEvent(in.GetText(1)), m_success{ in.GetText(2), in.GetInt(3) != 0 }, m_failure{
-              in.GetText(4), in.GetInt(5) != 0
-          }
+        : LogicLine(in, 5), m_pEvent(in.GetText(1)), m_success(ReadBranch(in, 2)),
+          m_failure(ReadBranch(in, 4))
     {
+    }
+
+    static Branch ReadBranch(const LogicArguments& in, int place)
+    {
+        return { in.GetText(place), in.GetInt(place + 1) != 0 };
     }
 
     LogicResult Update() override

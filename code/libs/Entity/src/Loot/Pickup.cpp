@@ -8,6 +8,7 @@
 #include "GameSys/GameTimer.h"
 #include "GameUtils/GameGeometry.h"
 #include "GameUtils/GameUtils.h"
+#include "GameUtils/OnScreenText.h"
 #include "InteractionMgr/InteractionMgr.h"
 #include "ItemSounds.h"
 #include "LevelMgr/LevelMgr.h"
@@ -18,7 +19,6 @@
 #include "Physics/SpPortalMgr.h"
 #include "Player/InventoryMgr.h"
 #include "Player/PlayerMgr.h"
-#include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "ceFrontEnd/BmpFontMgr.h"
 
@@ -28,6 +28,7 @@ namespace
 {
 constexpr float FocusedSpinSpeed = 2;
 constexpr float NoticeSeconds = 4;
+constexpr float BodyMass = 0.1f;
 constexpr float LaunchSpeed = 200; // at most
 constexpr float LaunchAngle = 60;
 
@@ -130,11 +131,10 @@ void ReadRegrowth(Pickup& pickup, const NamedData& node)
 
 void CreateModel(Pickup& pickup, const char* mesh, int cell)
 {
-    pickup.m_pModel = RenderMgr::CreateModel(mesh);
-    pickup.m_pModel->SetMesh(mesh);
+    pickup.m_pModel = CreateEntityModel(mesh, MatrixIdentity);
     pickup.m_bodyHalfExtents = pickup.m_pModel->m_box[0].m_half; // before it is turned
-    SpPortalMgr::AddObject(&pickup.m_pModel->m_handle, cell, pickup.m_matrix);
     pickup.m_pModel->SetTransform(pickup.m_matrix);
+    EnterModel(*pickup.m_pModel, cell);
 }
 
 void CreateBody(Pickup& pickup, int cell)
@@ -142,7 +142,7 @@ void CreateBody(Pickup& pickup, int cell)
     BVHObj* const body = pickup.m_pBody = PhysicsMgr::CreateBVHObj(pickup.m_name.GetText(), false);
     body->m_collisionMask = COLLISION_NO_AIM;
     body->m_owner = pickup.m_handle;
-    body->m_inverseMass = 10;
+    body->SetMass(BodyMass);
     body->SetTransform(pickup.m_matrix);
     body->SetShape(PRIM_BOX, &pickup.m_bodyHalfExtents.x);
     SpPortalMgr::AddObject(&body->m_handle, cell, pickup.m_matrix);
@@ -206,12 +206,7 @@ void TellTheLevel(const Pickup& pickup)
 {
     if (pickup.m_createOnPickup != "None")
         CreateEntityList(pickup.m_createOnPickup);
-
-    // Looked up anew: chunks come and go with saved games.
-    PersistentDataChunk* chunk;
-    const int variable = PersistentDataMgr::FindVariable(pickup.m_pLinkedData, &chunk);
-    if (std::int32_t count; chunk && chunk->GetS32(variable, &count))
-        chunk->SetS32(variable, count + 1);
+    PersistentDataMgr::IncrementVariable(pickup.m_pLinkedData);
 }
 
 void GiveTo(Player& player, const Pickup& pickup)
@@ -231,9 +226,12 @@ void GiveTo(Player& player, const Pickup& pickup)
 
 void Refuse(Pickup& pickup)
 {
-    MissionMgr::ShowPickupText("GSBP_INV_FULL", NoticeSeconds);
-    // An automatic pickup is refused in every frame that he stands on it.
-    if (!std::exchange(pickup.m_refused, pickup.m_autoPickup))
+    // An automatic pickup is refused in every frame that he stands on it, and a notice that starts anew as
+    // often never fades in.
+    const bool isNew = !std::exchange(pickup.m_refused, pickup.m_autoPickup);
+    if (isNew || !OnScreenText::IsShown(OnScreenText::PLACE))
+        MissionMgr::ShowPickupText("GSBP_INV_FULL", NoticeSeconds);
+    if (isNew)
         AudioManager::PostEventByName("Play_ItemInvFull");
 }
 
@@ -335,8 +333,8 @@ bool Pickup::Create(const NamedData* node, GDBHandle* out)
 
     pickup.m_matrix = ReadPlacement(*node);
     pickup.m_position = pickup.m_matrix.GetTranslation();
-    const int cell = node->Has("Cell") ? SpPortalMgr::GetNamedCell(node->GetText("Cell"), pickup.m_position)
-                                       : SpPortalMgr::GetCellOfPoint(pickup.m_position);
+    const int cell =
+        node->Has("Cell") ? ReadCell(*node, pickup.m_matrix) : SpPortalMgr::GetCellOfPoint(pickup.m_position);
     if (*mesh)
         CreateModel(pickup, mesh, cell);
     CreateBody(pickup, cell);

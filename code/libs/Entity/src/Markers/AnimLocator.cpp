@@ -3,6 +3,7 @@
 #include "Entity/AnimLocatorMgr.h"
 #include "Entity/EntityRecord.h"
 #include "GameUtils/LegIK.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
 
 static PooledList<AnimLocator*> s_lstLocators;
 
@@ -32,6 +33,7 @@ static void Terminate(void* owner)
 {
     AnimLocator* const locator = static_cast<AnimLocator*>(owner);
     AnimLocatorMgr::Remove(locator);
+    CeFrontEndMgr::UnlinkGameObject(locator); // as EntityMgr does for the entities of its list
     GameDB::Remove(&locator->m_handle);
     MemMgr::Free(locator, HEAP_MISSION);
 }

@@ -1,8 +1,8 @@
 #include "Entity/Probe.h"
 
 #include "Entity/EntityRecord.h"
+#include "GameUtils/DebugShapes.h"
 #include "Physics/PhysIntersect.h"
-#include "gfx/GfxUtils.h"
 
 #include <cmath>
 
@@ -18,9 +18,9 @@ void DrawRay(const Vec3& start, const Vec3& ray)
 {
     RayQueryResult hit;
     if (PhysIntersect::RayTest(&hit, start, ray, CELL_ANY, PHYS_ANY))
-        GfxDebugDraw()->DrawLine(start, hit.m_point, StartColour, HitColour);
+        DrawDebugLine(start, hit.m_point, StartColour, HitColour);
     else
-        GfxDebugDraw()->DrawLine(start, start + ray, StartColour, MissColour);
+        DrawDebugLine(start, start + ray, StartColour, MissColour);
 }
 
 void Update(void* owner)

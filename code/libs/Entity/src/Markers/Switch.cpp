@@ -39,8 +39,5 @@ bool Switch::Create(const NamedData* node, GDBHandle* out)
 void Switch::OnActivate()
 {
     ++m_uses;
-    PersistentDataChunk* chunk = nullptr;
-    const int variable = PersistentDataMgr::FindVariable(m_pVariable, &chunk);
-    if (std::int32_t value; chunk && chunk->GetS32(variable, &value))
-        chunk->SetS32(variable, value + 1);
+    PersistentDataMgr::IncrementVariable(m_pVariable);
 }

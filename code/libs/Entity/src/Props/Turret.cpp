@@ -162,7 +162,7 @@ void DebugDraw(void* owner)
 {
     const Turret& turret = *static_cast<Turret*>(owner);
     if (Turret::ShowShots)
-        DebugDrawLine(turret.m_matrix.GetTranslation(), turret.m_lastShotPoint, 0xFFFF0000);
+        DrawDebugLine(turret.m_matrix.GetTranslation(), turret.m_lastShotPoint, 0xFFFF0000);
 }
 
 void LiveEdit(void* owner, NamedData* node)

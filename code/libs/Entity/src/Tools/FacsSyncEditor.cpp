@@ -23,6 +23,7 @@ constexpr char Poses[] = "character/models/aldren_autumn/master/cm_aldren_autumn
 constexpr char ArtFolder[] = "x:\\data\\export\\art";
 constexpr char OffsetKeyword[] = "time_offset";
 
+// The game binds no control to these: whoever needs the tool adds them to the bindings.
 constexpr int ActionTrigger = 164;
 constexpr int ActionSave = 165;
 constexpr int ActionLater = 166;

@@ -108,7 +108,7 @@ void DrawPoint(const GameCoverPoint& point)
     const auto drawLine = [&](const GameCoverPoint* other, float height)
     {
         if (other)
-            DebugDrawLine(point.m_position + WorldUp * height, other->m_position + WorldUp * height, colour);
+            DrawDebugLine(point.m_position + WorldUp * height, other->m_position + WorldUp * height, colour);
     };
     for (int side = 0; side < 2; ++side)
     {
