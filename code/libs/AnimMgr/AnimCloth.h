@@ -125,6 +125,8 @@ struct AnimCloth
     std::span<const AnimClothShape> GetShapes() const { return { m_pShapes.Get(), m_shapeCount }; }
     std::span<const AnimClothLink> GetLinks() const { return { m_pLinks.Get(), m_linkCount }; }
 
+    // Its arrays are as long as it says.
+    bool IsWhole() const;
     // Every index names something, on a skeleton of so many bones.
     bool Fits(int boneCount) const;
 };

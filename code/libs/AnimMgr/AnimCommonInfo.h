@@ -23,6 +23,7 @@ struct AnimMgrInfo
     // `size` is that of its chunk. False, with nothing to unload, when it is damaged.
     bool Load(std::size_t size, MemHeapId heap);
     void Unload();
+    bool IsLoaded() const { return !m_handle.IsNone(); } // trees and layers point to a damaged one too
 };
 static_assert(offsetof(AnimMgrInfo, m_paramNames) == 68);
 static_assert(sizeof(AnimMgrInfo) == 220);

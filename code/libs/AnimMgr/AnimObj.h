@@ -81,6 +81,7 @@ struct AnimObj
     GDBHandle m_handle;
     std::int32_t m_releaseCount = -1;             // -1 while it is owned
     bool m_initClocks = true;                     // until the next update; there is no pose to read before it
+    bool m_isPosed = false; // from an update that built its bones until they become skinning matrices
     AnimPoseOverride* m_pPoseOverrides = nullptr; // null again after each update
     std::int32_t m_enabled = 1;                   // 0 freezes it
 
@@ -108,6 +109,8 @@ struct AnimObj
     // The step of the last update, in model space; none while it is frozen or without a move tree.
     void GetRootMotion(Vec3* translation, Quat* rotation) const;
 
+    // Its bones may be corrected now. Not so for one that was made or thawed after the frame's update.
+    bool HasFreshPose() const { return m_enabled && m_isPosed; }
     // -1 for an unknown name.
     int GetBoneIndex(const char* name) const;
     // In model space, between AnimMgr::Update and the end of the game's frame. A bone that does not exist

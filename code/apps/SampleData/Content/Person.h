@@ -41,7 +41,9 @@ const SkeletonData& GetPersonSkeleton();
 //     single poses   aim_down, aim, aim_up (45 degrees apart), cover_high
 //     to be added    look_left_add, look_ahead_add, look_right_add, look_down_add, look_up_add, face_add
 //     of the face    blink (a cycle), talk
-void AddPersonAnimations(PackWriter& pack);
+//
+// With a stream, only the first second of each stays in the pack.
+void AddPersonAnimations(PackWriter& pack, const AnimStream& stream = {});
 
 namespace Person
 {

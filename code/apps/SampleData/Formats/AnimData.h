@@ -3,6 +3,7 @@
 #include "AnimMgr/AnimCtrl.h"
 #include "AnimMgr/AnimKeyCodecs.h"
 #include "AnimMgr/AnimOutput.h"
+#include "AnimMgr/WrinkleAnim.h"
 #include "SampleData/Formats/PackWriter.h"
 
 #include <array>
@@ -53,4 +54,4 @@ struct FacsAnimData
 
 // A "WRNKANM:" resource, of 30 frames a second. The pitch of the bone adds to the first value.
 void AddWrinkleAnim(PackWriter& pack, const std::string& name,
-                    const std::vector<std::array<float, 12>>& frames, int bone = -1);
+                    const std::vector<WrinkleRecord>& frames, int bone = -1);

@@ -2,6 +2,7 @@
 // more, up to 200, make the first location slow to load.
 #include "SampleData/Content/Film.h"
 #include "SampleData/Content/Locations.h"
+#include "SampleData/Content/Person.h"
 #include "SampleData/Content/Screens.h"
 #include "SampleData/Content/Sounds.h"
 #include "SampleData/Formats/LevelData.h"
@@ -20,17 +21,25 @@ constexpr const char* Locations[] = { StoryLocations[0].m_pName, StoryLocations[
 std::string s_dataFolder;
 bool s_failed;
 
+void SaveAs(const PackWriter& pack, const std::string& fileName)
+{
+    const std::string path = s_dataFolder + fileName;
+    if (path.ends_with(".gz") ? pack.SaveCompressed(path) : pack.Save(path))
+        return;
+    fprintf(stderr, "%s cannot be written\n", path.c_str());
+    s_failed = true;
+}
+
 void Save(const PackWriter& pack, const std::string& name)
 {
-    if (pack.SaveCompressed(s_dataFolder + name + ".bin.gz"))
-        return;
-    fprintf(stderr, "%s%s.bin.gz cannot be written\n", s_dataFolder.c_str(), name.c_str());
-    s_failed = true;
+    SaveAs(pack, name + ".bin.gz");
 }
 
 void WriteLocation(const char* name, void (*add)(PackWriter& pack), int ballast = 0)
 {
-    PackWriter pack;
+    PackWriter pack, streamedFrames;
+    AddPersonAnimations(pack, { &streamedFrames });
+    SaveAs(streamedFrames, std::string(name) + "_anim.bin");
     add(pack);
     if (ballast > 0)
         pack.Add(RESTYPE_FILE, "ballast").Add<char>(static_cast<std::size_t>(ballast) << 20);

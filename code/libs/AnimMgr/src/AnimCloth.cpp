@@ -1,5 +1,6 @@
 #include "AnimMgr/AnimCloth.h"
 
+#include "AnimMgr/src/PackReferences.h"
 #include "AnimMgr/src/PoseMath.h"
 
 #include <algorithm>
@@ -37,27 +38,38 @@ bool AnimClothShape::ScaledFrames(Matrix44* frame, Matrix44* inverse, const Matr
     return m_size.x * m_size.y * m_size.z != 0 && PoseMath::InvertAffine(inverse, *frame);
 }
 
-template<class T, class Test>
-static bool AreAll(std::span<const T> records, Test test)
+bool AnimCloth::IsWhole() const
 {
-    return (records.empty() || records.data()) && std::ranges::all_of(records, test);
+    using PackReferences::IsArray;
+    constexpr std::uint32_t MostPasses = 1000; // a few are usual; a damaged count would stop the game
+    const auto hasLists = [](const AnimClothShape& shape)
+    {
+        return IsArray(shape.m_pParticleIndices, shape.m_particleCount) &&
+               IsArray(shape.m_pEdges, shape.m_edgeCount);
+    };
+    return std::max({ m_distanceIterations, m_angleIterations, m_collisionIterations, m_windOctaves }) <=
+               MostPasses &&
+           IsArray(m_pParticles, m_particleCount) && IsArray(m_pDistanceConstraints, m_distanceCount) &&
+           IsArray(m_pAngleConstraints, m_angleCount) && IsArray(m_pLinks, m_linkCount) &&
+           IsArray(m_pShapes, m_shapeCount) && std::ranges::all_of(GetShapes(), hasLists);
 }
 
 bool AnimCloth::Fits(int boneCount) const
 {
+    using std::ranges::all_of;
     const auto isBone = [&](int bone) { return bone >= 0 && bone < boneCount; };
     const auto isParticle = [&](std::uint32_t index) { return index < m_particleCount; };
     const auto isDistance = [&](std::uint32_t index) { return index < m_distanceCount; };
-    return boneCount > 0 && AreAll(GetParticles(), [&](const auto& p) { return isBone(p.m_bone); }) &&
-           AreAll(GetDistances(), [&](const auto& d) { return isParticle(d.m_a) && isParticle(d.m_b); }) &&
-           AreAll(GetAngles(), [&](const auto& a)
+    return boneCount > 0 && all_of(GetParticles(), [&](const auto& p) { return isBone(p.m_bone); }) &&
+           all_of(GetDistances(), [&](const auto& d) { return isParticle(d.m_a) && isParticle(d.m_b); }) &&
+           all_of(GetAngles(), [&](const auto& a)
                   { return isParticle(a.m_a) && isParticle(a.m_centre) && isParticle(a.m_c); }) &&
-           AreAll(GetLinks(),
+           all_of(GetLinks(),
                   [&](const auto& l) { return isParticle(l.m_parent) && isParticle(l.m_child); }) &&
-           AreAll(GetShapes(),
+           all_of(GetShapes(),
                   [&](const AnimClothShape& shape)
                   {
                       return (shape.m_bone == -1 || isBone(shape.m_bone)) &&
-                             AreAll(shape.GetParticles(), isParticle) && AreAll(shape.GetEdges(), isDistance);
+                             all_of(shape.GetParticles(), isParticle) && all_of(shape.GetEdges(), isDistance);
                   });
 }

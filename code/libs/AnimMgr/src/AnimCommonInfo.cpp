@@ -1,6 +1,8 @@
 #include "AnimMgr/AnimCommonInfo.h"
 
+#include "AnimMgr/Skeleton.h"
 #include "AnimMgr/src/AnimMemory.h"
+#include "AnimMgr/src/PackReferences.h"
 #include "AnimMgr/src/StoredImage.h"
 
 #include <algorithm>
@@ -12,6 +14,8 @@ using CallbackList = PooledList<AnimCommonInfo::AnimEventCallback>;
 bool AnimMgrInfo::Load(std::size_t size, MemHeapId heap)
 {
     m_rootBoneName[sizeof m_rootBoneName - 1] = '\0';
+    if (!PackReferences::IsResourceOrNull(m_pSkeleton.Get(), RESTYPE_SKEL))
+        return false;
     return StoredImage(this, size)
         .LoadNames(sizeof *this, heap,
                    { { &m_paramNames, "MoveTreeData::m_paramNames" },

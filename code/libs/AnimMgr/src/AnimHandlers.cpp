@@ -40,15 +40,15 @@ bool Prepare(Skeleton* skeleton, std::size_t, MemHeapId)
     return false;
 }
 
-// A cloth is checked against the skeleton that is to wear it.
-bool Prepare(AnimCloth*, std::size_t, MemHeapId)
+// Its indices are checked against the skeleton that is to wear it.
+bool Prepare(AnimCloth* cloth, std::size_t, MemHeapId)
 {
-    return true;
+    return cloth->IsWhole();
 }
 
-bool Prepare(WrinkleAnim*, std::size_t, MemHeapId)
+bool Prepare(WrinkleAnim* anim, std::size_t, MemHeapId)
 {
-    return true;
+    return anim->IsWhole();
 }
 
 template<class Resource>

@@ -5,10 +5,22 @@
 #include "AnimMgr/MoveTreeCtrl.h"
 #include "AnimMgr/Skeleton.h"
 #include "AnimMgr/src/AnimMemory.h"
+#include "AnimMgr/src/PackReferences.h"
 #include "AnimMgr/src/StoredImage.h"
 
 #include <algorithm>
 #include <cstring>
+
+using PackReferences::IsResourceOrNull;
+
+static bool IsSourceOfItsType(const AnimLayerDef& layer)
+{
+    const void* const source = layer.m_pSource;
+    if (layer.m_layerType == ANIMLAYER_MOVETREE)
+        return IsResourceOrNull(static_cast<const MoveTree*>(source), RESTYPE_ANIMMGR_MOVETREE);
+    return layer.m_layerType != ANIMLAYER_ANIM ||
+           IsResourceOrNull(static_cast<const AnimResource*>(source), RESTYPE_ANIM);
+}
 
 bool AnimLayersData::Load(std::size_t size, MemHeapId heap)
 {
@@ -19,8 +31,9 @@ bool AnimLayersData::Load(std::size_t size, MemHeapId heap)
         return false;
     const auto resolveWeights = [&](AnimLayerDef& layer)
     { return image.Resolve(layer.m_pBoneWeights, &layer, layer.m_numBoneWeights); };
-    if (image.Resolve(m_pLayers, this, m_layerNames.GetCount()) &&
-        std::ranges::all_of(GetLayers(), resolveWeights))
+    if (IsResourceOrNull(m_pInfo.Get(), RESTYPE_ANIMMGR_INFO) &&
+        image.Resolve(m_pLayers, this, m_layerNames.GetCount()) &&
+        std::ranges::all_of(GetLayers(), resolveWeights) && std::ranges::all_of(GetLayers(), IsSourceOfItsType))
         return true;
     Unload();
     return false;

@@ -11,10 +11,20 @@
 #include <cstdlib>
 #include <cstring>
 
-// No more than has come, whatever size the message claims.
-static CanTextView GetDocument(const CommsMessageData& message)
+static void AskForMore()
+{
+    std::uint8_t memory[CommsMessageData::CommandCapacity];
+    CommsMessageData reply(memory, sizeof memory);
+    reply.AddText("More", "");
+    g_hostLink.m_pfnSend(reply, nullptr, 0);
+}
+
+// No more than has come, whatever size the message claims. An editor that has more to send gets its answer.
+static CanTextView ReceiveDocument(const CommsMessageData& message)
 {
     const char* const text = message.GetString("String");
+    if (text && message.FindField("More").m_pValue)
+        AskForMore();
     const CommsField size = message.FindField("CanXSize");
     return text && size.m_pValue ? CanTextView(text).substr(0, std::max(size.GetInt(), 0)) : CanTextView();
 }
@@ -36,7 +46,7 @@ static void ApplyBoneMask(const CanEntry& mask, const Skeleton& skeleton, std::s
 void AnimMgr::HandleMoveTreeLiveTweak(const CommsMessageData& message, void*)
 {
     ShowMessage(0, "%s", "");
-    CanTextParser parser(GetDocument(message));
+    CanTextParser parser(ReceiveDocument(message));
     for (const CanEntry& entry : CanEntry::Iterator{ parser.ParseBlock() })
         if (entry.m_name == "MoveTree")
             MoveTreeBuilder::ApplyDocument(entry);
@@ -44,7 +54,7 @@ void AnimMgr::HandleMoveTreeLiveTweak(const CommsMessageData& message, void*)
 
 void AnimMgr::HandleBoneMaskTweak(const CommsMessageData& message, void*)
 {
-    CanTextParser parser(GetDocument(message));
+    CanTextParser parser(ReceiveDocument(message));
     const CanEntry* const mask = parser.ParseBlock();
     if (!mask)
         return;
@@ -54,11 +64,12 @@ void AnimMgr::HandleBoneMaskTweak(const CommsMessageData& message, void*)
     {
         const AnimLayersData& layerSet = *static_cast<AnimLayersData*>(entry.m_pData);
         const int index = layerSet.m_blendMaskNames.Find(name);
-        if (index < 0 || !layerSet.m_pInfo || !layerSet.m_pInfo->m_pSkeleton)
+        const AnimMgrInfo* const info = layerSet.m_pInfo;
+        if (index < 0 || !info || !info->IsLoaded() || !info->m_pSkeleton)
             continue;
         for (const AnimLayerDef& layer : layerSet.GetLayers())
             if (layer.m_blendMask == index)
-                ApplyBoneMask(*mask, *layerSet.m_pInfo->m_pSkeleton, layer.GetBoneWeights());
+                ApplyBoneMask(*mask, *info->m_pSkeleton, layer.GetBoneWeights());
     }
     ShowMessage(EditMessageSeconds, "Updated %s", name.m_text);
 }

@@ -75,8 +75,10 @@ void AnimMgr::BuildSkinMatrices()
     ForEachObject(
         [](AnimObj& object)
         {
-            if (AnimOutput* const output = object.GetAnimOutput(); output && object.m_enabled)
-                output->BuildSkinMatrices();
+            // Any other pose holds skinning matrices already, or none.
+            if (object.HasFreshPose())
+                object.GetAnimOutput()->BuildSkinMatrices();
+            object.m_isPosed = false;
         });
 }
 

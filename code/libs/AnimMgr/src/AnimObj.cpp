@@ -32,7 +32,7 @@ void CheckUnbound(const AnimObj& object)
 // Null when the info or the skeleton is missing.
 AnimCommonInfo* CreateCommonInfo(AnimMgrInfo* info, Skeleton* skeleton)
 {
-    if (!info || !GameDB::GetData(&info->m_handle) || !(skeleton || info->m_pSkeleton))
+    if (!info || !info->IsLoaded() || !(skeleton || info->m_pSkeleton))
         return nullptr;
     AnimCommonInfo* const commonInfo = AnimAlloc<AnimCommonInfo>("AnimObj::CommonInfo");
     commonInfo->Init(info, skeleton);
@@ -144,7 +144,7 @@ void AnimObj::Term()
 
 void AnimObj::Update(std::int64_t total, std::int64_t scaledStep, std::int64_t scaledTotal)
 {
-    m_initClocks = false;
+    m_initClocks = m_isPosed = false;
     AnimOutput* const output = GetAnimOutput();
     if (!m_enabled || !output)
     {
@@ -177,6 +177,7 @@ void AnimObj::Update(std::int64_t total, std::int64_t scaledStep, std::int64_t s
     if (m_pFacsCtrl)
         m_pFacsCtrl->Update();
     output->BuildWorldMatrices(static_cast<std::uint32_t>(total), m_poseMatrix, 0);
+    m_isPosed = true;
 
     if (m_pCommonInfo)
     {
@@ -249,7 +250,7 @@ void AnimObj::ApplyPoseOverrides(AnimOutput* output)
 void AnimObj::UpdateCloth(std::int64_t total)
 {
     Matrix44 toModel;
-    if (!m_pCloth || !m_enabled || m_initClocks || !PoseMath::InvertAffine(&toModel, m_worldMatrix))
+    if (!m_pCloth || !HasFreshPose() || !PoseMath::InvertAffine(&toModel, m_worldMatrix))
         return;
     m_pCloth->GetPose().TransformWorldMatrices(m_worldMatrix);
     m_pCloth->Step(total);

@@ -3,6 +3,7 @@
 // What the frame blocks of AnimResource and FacsAnimResource have in common.
 
 #include "AnimMgr/AnimResource.h"
+#include "AnimMgr/src/PackReferences.h"
 #include "AnimMgr/src/StoredImage.h"
 
 #include <algorithm>
@@ -47,8 +48,11 @@ bool Relocate(Resource* anim, std::size_t size, int frameCount)
         if (!image.Resolve(block.m_pFrames, anim, anim->m_keysPerBlock))
             return false;
     }
-    return frameCount == 0 || (std::int64_t(anim->m_blockCount) * anim->m_keysPerBlock >= frameCount &&
-                               anim->RelocateBlock(anim->m_pBlocks));
+    if (frameCount == 0)
+        return true;
+    AnimFrameBlock* const first = anim->m_pBlocks;
+    return std::int64_t(anim->m_blockCount) * anim->m_keysPerBlock >= frameCount &&
+           PackReferences::IsArray(first->m_pFirstFrame, first->m_size) && anim->RelocateBlock(first);
 }
 
 template<class Frame>

@@ -1,5 +1,8 @@
 #include "AnimMgr/MoveTree.h"
 
+#include "AnimMgr/AnimCommonInfo.h"
+#include "AnimMgr/AnimResource.h"
+#include "AnimMgr/src/PackReferences.h"
 #include "AnimMgr/src/StoredImage.h"
 
 #include <algorithm>
@@ -55,6 +58,15 @@ bool IsStateSound(const MoveTree::State& state, int animCount, int selectCount, 
         return false;
     return IsNodeSound(state.m_output, state, depth);
 }
+
+bool RefersToResources(const MoveTree& tree)
+{
+    for (const MoveTree::State& state : tree.GetStates())
+        for (const StateAnim& anim : state.GetAnims())
+            if (!PackReferences::IsResourceOrNull(anim.m_pAnim.Get(), RESTYPE_ANIM))
+                return false;
+    return PackReferences::IsResourceOrNull(tree.m_pInfo.Get(), RESTYPE_ANIMMGR_INFO);
+}
 }
 
 int MoveTree::CountAnims() const
@@ -78,7 +90,7 @@ bool MoveTree::Load(std::size_t size, MemHeapId heap)
     if (!StoredImage(this, size)
              .LoadNames(sizeof *this, heap, { { &m_stateNames, "MoveTreeData::m_stateNames" } }))
         return false;
-    if (Relocate(size) && IsSound())
+    if (Relocate(size) && IsSound() && RefersToResources(*this))
         return true;
     Unload();
     return false;

@@ -316,7 +316,7 @@ void MoveTreeBuilder::ApplyDocument(const CanEntry& document)
 {
     CanName name(document.GetText());
     MoveTree* const oldTree = FindMoveTree(_strlwr(name.m_text));
-    if (!oldTree || !oldTree->m_pInfo)
+    if (!oldTree || !oldTree->m_pInfo || !oldTree->m_pInfo->IsLoaded())
         return;
     bool additive = false;
     ForEachLayerOf(oldTree, [&](const AnimLayerDef& layer) { additive |= layer.m_additive == 1; });

@@ -196,6 +196,9 @@ RootMotion MoveTreeCtrl::EvaluateBlend(const StateBlend& blend, const StatePlayb
     const ScratchPose second(m_output.m_pSkeleton);
     const RootMotion firstMotion = EvaluateNode(*inputs.m_pFirst, playback, &first.m_pose);
     const RootMotion secondMotion = EvaluateNode(*inputs.m_pSecond, playback, &second.m_pose);
+    // Where the first has no bones, the second must not be mixed with what another character left there.
+    if (second.m_pose.m_validBones > std::max(first.m_pose.m_validBones, output->m_validBones))
+        output->BlendPose(second.m_pose, 1);
     output->BlendPose(first.m_pose, 1);
     output->BlendPose(second.m_pose, fraction);
     return BlendRootMotion(firstMotion, secondMotion, fraction);

@@ -1,5 +1,7 @@
 #include "AnimMgr/Skeleton.h"
 
+#include "AnimMgr/src/PackReferences.h"
+
 #include <cstring>
 
 int Skeleton::FindBone(const char* name) const
@@ -12,7 +14,7 @@ int Skeleton::FindBone(const char* name) const
 
 bool Skeleton::IsSound() const
 {
-    if (m_extraBoneCount < 0 || m_extraBoneCount > m_boneCount || (m_boneCount > 0 && !m_pBones))
+    if (m_extraBoneCount < 0 || m_extraBoneCount > m_boneCount || !PackReferences::IsArray(m_pBones, m_boneCount))
         return false;
     const auto hasParent = [&](int bone, int parent)
     { return bone >= 0 && bone < m_boneCount && m_pBones[bone].m_parent == parent; };

@@ -2,11 +2,13 @@
 #include "AnimMgr/AnimCommonInfo.h"
 #include "AnimMgr/AnimResource.h"
 #include "AnimMgr/Skeleton.h"
+#include "AnimMgr/WrinkleAnim.h"
 #include "AnimMgr/tests/AnimTest.h"
 #include "SampleData/Formats/ClothData.h"
 #include "SampleData/Formats/MoveTreeData.h"
 
-#include <random>
+#include <array>
+#include <utility>
 
 namespace
 {
@@ -173,53 +175,78 @@ TEST_F(AnimFormats, FaceWrinklesAndCloth)
               (std::array<float, 8>{ 0.9f, -9.81f, 12, 13, 8, 9, 10, 11 }));
 }
 
-// Each word of a tree and of an animation in turn gets a wrong value, before the game's own handler sees it.
+// Each word of each resource in turn gets a wrong value, before the game's own handler sees it.
 TEST_F(AnimFormats, DamagedResourcesAreRefusedOrHarmless)
 {
+    constexpr GDBResType Types[] = { RESTYPE_ANIM,           RESTYPE_SKEL,         RESTYPE_ANIMMGR_MOVETREE,
+                                     RESTYPE_ANIMMGR_LAYERS, RESTYPE_ANIMMGR_INFO, RESTYPE_CLOTH,
+                                     RESTYPE_WRINKLEANIM,    RESTYPE_FACSANIM };
     static GDBResType s_type;
     static std::uint32_t s_word;
     static std::int32_t s_value;
     static bool s_inRange;
     const StreamMgr::Callback damage = [](GDBResType type, const char* name, void* data, int)
     {
-        if (type != s_type || !(s_inRange = s_word < GameDB::GetDataMgr().GetChunkSize(name) / 4))
-            return;
-        // The addresses that the pack itself has filled in cannot be damaged so.
-        std::int32_t& word = static_cast<std::int32_t*>(data)[s_word];
-        if (word < 0x10000 || (word >> 24 >= 0x3E && word >> 24 <= 0x41 && word % 0x10000 == 0))
-            word = s_value;
+        if (type == s_type && (s_inRange = s_word < GameDB::GetDataMgr().GetChunkSize(name) / 4))
+            static_cast<std::int32_t*>(data)[s_word] = s_value;
     };
     StreamMgr::Shutdown();
     StreamMgr::Init();
-    StreamMgr::RegisterLoadCallback(RESTYPE_ANIM, damage);
-    StreamMgr::RegisterLoadCallback(RESTYPE_ANIMMGR_MOVETREE, damage);
+    for (const GDBResType type : Types)
+        StreamMgr::RegisterLoadCallback(type, damage);
     AnimHandlers::Register();
     const auto log = std::exchange(LogHook, NullFunc);
 
+    m_rig.Add("FACs_joints_parent", "Tip", { 0, 2, 0 });
     MakeWalk(1).Write(m_pack, "walk");
     AnimInfoData info("info", "rig");
     AddTree(info);
+    AnimLayersWriter layers(info);
+    layers.AddTree("Base", "tree", { 1, 1, 1 });
+    layers.AddAnim("Top", "walk", { 0, 0.5f });
+    layers.Write(m_pack, "layers");
     info.Write(m_pack);
+    FacsAnimData{ { 3, { { { 2, 1 } } } } }.Write(m_pack, "face");
+    AddWrinkleAnim(m_pack, "wrinkles", { { 1 }, { 2 } }, TIP);
+    ClothData{ .m_particles = { { 1, 0, BODY }, { 0, 1, TIP } },
+               .m_distances = { { 0, 1, 1, 1, 2 } },
+               .m_angles = { { 0, 1, 0, 1, 0 } },
+               .m_shapes = { { { CLOTH_SHAPE_ELLIPSOID, 0, ROOT, 0, { 1, 1, 1 } }, { 1 }, { 0 } } },
+               .m_links = { { 0, 1 } } }
+        .Write(m_pack, "cloth");
     m_rig.Write(m_pack, "rig");
     const std::string path = m_folder.Write("test.bin", m_pack.Write());
-    std::mt19937 random;
-    for (const GDBResType type : { RESTYPE_ANIM, RESTYPE_ANIMMGR_MOVETREE })
-        for (s_type = type, s_word = 0, s_inRange = true; s_inRange; ++s_word)
+
+    const auto play = [&]
+    {
+        StreamPack* const pack = StreamMgr::LoadFile(path.c_str(), 0, HEAP_LOCATION_BIN);
+        AnimObj* const object = AnimMgr::CreateAnimObj("walker");
+        object->BindAnimLayers("layers", nullptr);
+        object->BindCloth("cloth", nullptr);
+        object->BindFacs("walk");
+        object->PlayFacsAnim("face", true, 0);
+        object->ForceState(0, "Mixed");
+        object->RequestState(0, "Idle", 100, 0);
+        WrinkleSample wrinkles = { object->GetAnimOutput(), Find<WrinkleAnim>(RESTYPE_WRINKLEANIM, "wrinkles") };
+        for (int frame = 0; frame < 4; ++frame)
         {
-            s_value = std::array{ -2, 1, 2, 1000, 0x7FFFFFFF }[random() % 5];
-            StreamPack* const pack = StreamMgr::LoadFile(path.c_str(), 0, HEAP_LOCATION_BIN);
-            AnimObj* const object = AnimMgr::CreateAnimObj("walker");
-            object->BindMoveTree("tree", nullptr);
-            object->ForceState(0, "Mixed");
-            object->RequestState(0, "Idle", 100, 0);
-            for (int frame = 0; frame < 4; ++frame)
-            {
-                object->SetParamValue(object->GetParamIndex("Speed"), 0.7f);
-                Step(450);
-            }
-            object->Release();
-            AnimMgr::FreeReleased();
-            StreamMgr::Unload(pack);
+            object->SetParamValue(object->GetParamIndex("Speed"), 0.7f);
+            Step(450);
+            if (!wrinkles.m_pAnim)
+                continue;
+            WrinkleAnim::SampleAtTime(&wrinkles, m_time);
+            wrinkles.GetWeight();
         }
+        object->Release();
+        AnimMgr::FreeReleased();
+        StreamMgr::Unload(pack);
+    };
+    for (const GDBResType type : Types)
+        for (s_type = type, s_word = 0, s_inRange = true; s_inRange; ++s_word)
+            for (const std::int32_t value : { -2, 1, 2, 1000, 0x7FFFFFFF })
+            {
+                s_value = value;
+                play();
+            }
     LogHook = log;
 }

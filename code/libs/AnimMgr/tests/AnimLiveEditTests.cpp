@@ -164,6 +164,25 @@ TEST_F(AnimLiveEdit, AnAdditiveLayerGetsAdditiveAnimationsAlsoWhileNobodyPlaysIt
     EXPECT_EQ(Find<AnimLayersData>(RESTYPE_ANIMMGR_LAYERS, "layers")->m_pLayers->m_pBoneWeights[BODY], 0.5f);
 }
 
+TEST_F(AnimLiveEdit, AnEditorThatHasMoreToSendGetsAnAnswer)
+{
+    static int s_answers;
+    s_answers = 0;
+    g_hostLink.m_pfnSend = [](const CommsMessageData& reply, void*, std::int32_t) -> std::int32_t
+    {
+        EXPECT_STREQ(reply.GetString("More"), "");
+        return ++s_answers;
+    };
+    for (const auto handler : { AnimMgr::HandleMoveTreeLiveTweak, AnimMgr::HandleBoneMaskTweak })
+    {
+        handler(HostMessage{ { "String", "A" } }, nullptr);
+        handler(HostMessage{ { "More", "" } }, nullptr);
+        handler(HostMessage{ { "String", "A" }, { "More", "" } }, nullptr);
+    }
+    g_hostLink = {};
+    EXPECT_EQ(s_answers, 2);
+}
+
 TEST_F(AnimLiveEdit, AFaultyDocumentLeavesTheTreeAndSaysWhy)
 {
     const char* const cases[][3] = {

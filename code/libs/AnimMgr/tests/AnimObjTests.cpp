@@ -167,6 +167,64 @@ TEST_F(AnimObjects, LayersPlayByTheirWeightsMasksAndModes)
     }
 }
 
+TEST_F(AnimObjects, NothingOfAnotherCharacterGetsIntoAFade)
+{
+    AddHolds(1);
+    MakeSlide(100, 100).Write(m_pack, "far");
+    AnimData{ .m_frames = { 30, { BoneLocal() } } }.Write(m_pack, "root alone");
+    AnimInfoData info("info", "rig");
+    for (const auto& [name, pose] : { std::pair("other", MoveNode("far")),
+                                      { "masked", "0" },
+                                      { "short", MoveNode::Blend("P", { "root alone", "0" }) } })
+    {
+        MoveTreeData tree(info);
+        tree.Loop("From", pose);
+        tree.Loop("To", pose);
+        tree.Write(m_pack, name);
+    }
+    AnimLayersWriter layers(info);
+    layers.AddTree("Half", "masked", { 1, 0.5f, 0.5f });
+    layers.Write(m_pack, "layers");
+    info.Write(m_pack);
+    Load();
+
+    for (const bool isMasked : { true, false })
+    {
+        AnimObj* const other = AnimMgr::CreateAnimObj("other");
+        AnimObj* const object = AnimMgr::CreateAnimObj("figure");
+        other->BindMoveTree("other", nullptr);
+        isMasked ? object->BindAnimLayers("layers", nullptr) : object->BindMoveTree("short", nullptr);
+        other->RequestState(0, "To", 1000, 0);
+        object->RequestState(0, "To", 1000, 0);
+        for (int frame = 0; frame < 2; ++frame)
+        {
+            object->SetParamValue(object->GetParamIndex("P"), 0.5f);
+            Step(100);
+        }
+        EXPECT_EQ(GetJoint(object, BODY).x, 0) << isMasked;
+        other->Release();
+        object->Release();
+    }
+}
+
+TEST_F(AnimObjects, ThoseMadeOrThawedAfterTheUpdateAreNotSkinned)
+{
+    Load();
+    const auto getSkinning = [](const AnimObj* object)
+    { return object->GetAnimOutput()->m_pPalettes[frameCounter & 1][TIP]; };
+    AnimObj* const thawed = Play(nullptr);
+    for (const bool isEnabled : { true, true, false })
+    {
+        thawed->m_enabled = isEnabled;
+        Step(20);
+        thawed->m_enabled = true;
+        const AnimObj* const late = Play(nullptr);
+        AnimMgr::BuildSkinMatrices();
+        EXPECT_EQ(*getSkinning(thawed), MatrixIdentity) << "as its rest pose is";
+        EXPECT_FALSE(getSkinning(late)) << "all its bones would lie in one point";
+    }
+}
+
 TEST_F(AnimObjects, AFaceAddsTwoTracksWhileTheBodyGoesOn)
 {
     AddFace();

@@ -1,12 +1,16 @@
 #include "AnimMgr/AnimCommonInfo.h"
 #include "AnimMgr/AnimCtrl.h"
 #include "AnimMgr/AnimResource.h"
+#include "AnimMgr/MoveTreeCtrl.h"
 #include "AnimMgr/StreamAnimMgr.h"
 #include "AnimMgr/src/AnimOverlay.h"
 #include "AnimMgr/tests/Figure.h"
 #include "Game/Game.h"
 #include "Game/GameLoad.h"
+#include "LevelMgr/LevelMgr.h"
+#include "MissionMgr/MissionMgr.h"
 #include "Physics/CollisionTypes.h"
+#include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderSettings.h"
 #include "SampleData/Content/Locations.h"
 #include "SampleData/Content/Person.h"
@@ -17,8 +21,11 @@
 #include "tests/scene/SceneTest.h"
 #include "tests/support/HostMessage.h"
 
+#include <chrono>
 #include <cmath>
+#include <cstring>
 #include <deque>
+#include <future>
 
 namespace
 {
@@ -136,6 +143,22 @@ TEST_F(AnimScene, StreamedPosesEqualResidentOnesOnceTheyAreThere)
     EXPECT_EQ(StreamAnimMgr::GetAnimBytes(), 0u);
 }
 
+TEST_F(AnimScene, TheSampleLocationsStreamTheLongAnimationsOfTheirPeople)
+{
+    Enter();
+    for (const StoryLocation& next : { StoryLocations[1], StoryLocations[0] })
+    {
+        Run(2);
+        const AnimObj& hero = *PlayerMgr::GetFirstPlayer()->m_pAnimObj;
+        const AnimResource& idle = *hero.GetMoveTreeCtrl(0)->GetTree()->m_pStates[0].m_pAnimData->m_pAnim;
+        EXPECT_TRUE(RunUntil([&] { return idle.m_pBlocks[idle.m_blockCount - 1].m_state == ANIM_BLOCK_READY; }));
+        EXPECT_GT(StreamAnimMgr::GetAnimBytes(), 0u);
+        MissionMgr::RequestMission(next.m_pName, next.m_pMission, true); // while he plays them
+        EXPECT_TRUE(RunUntil([&] { return strcmp(LevelMgr::GetLocationName(), next.m_pName) == 0; }));
+    }
+    EXPECT_FALSE(WasLogged("is damaged"));
+}
+
 TEST_F(AnimScene, ACapeFollowsAJumpAndAFaceSpeaksWhileTheBodyMoves)
 {
     Location yard;
@@ -205,6 +228,40 @@ TEST_F(AnimScene, WrinklesFlappingClothAndTheOverlayShow)
         overlay.GetShare([](int red, int green, int blue) { return red > 200 && green < 50 && blue > 200; }),
         0.0005f);
     AnimOverlay::g_switches = {};
+}
+
+TEST_F(AnimScene, SomebodyWhoWasNeverAnimatedIsDrawnAsHeWasModelled)
+{
+    Location yard;
+    AddWalker(yard);
+    Enter(yard);
+    LookAt({ 0, 1, -3 }, { 0, 1, 0 });
+    const ScreenPicture empty = TakePicture("anim nobody");
+    Figure statue("Walker", {}, 180);
+    statue->BindMoveTree("Walker", nullptr);
+    statue->m_enabled = 0;
+    statue.Dress();
+    EXPECT_GT(TakePicture("anim never animated").GetDifference(empty, 40), 0.02f);
+}
+
+TEST_F(AnimScene, NoObjectGoesWhileTheOverlayLooksAtIt)
+{
+    Location yard;
+    Enter(yard.Floor(4, 4));
+    static std::future<void> s_removal;
+    const auto showNothing = [](const void*) -> const AnimObj*
+    {
+        if (!s_removal.valid())
+            s_removal = std::async(std::launch::async, AnimMgr::FreeReleased);
+        EXPECT_EQ(s_removal.wait_for(std::chrono::milliseconds(100)), std::future_status::timeout);
+        return nullptr;
+    };
+    AnimMgr::CreateAnimObj("Leaver")->Release();
+    AnimOverlay::g_switches.m_skeletons = true;
+    AnimMgr::DebugDraw(MatrixIdentity, MatrixIdentity, showNothing);
+    AnimOverlay::g_switches = {};
+    ASSERT_TRUE(s_removal.valid());
+    s_removal.get();
 }
 
 TEST_F(AnimScene, FeetStayOnASlopeAndNobodyFloatsOverAHole)

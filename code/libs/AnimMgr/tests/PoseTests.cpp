@@ -159,6 +159,18 @@ TEST_F(Pose, AnimationsAreBlendedAndAddedByWeightAndMask)
     EXPECT_TRUE(IsNear(Build(other, BODY), { 0.5f, 1, 0 }));
 }
 
+TEST_F(Pose, WhatIsAddedTurnsAboutTheBonesOwnAxes)
+{
+    AnimData anim = MakeSlide(0, 0, 1);
+    anim.m_frames[0][BODY].m_rotation = Turn(X, 90);
+    anim.Write(m_pack, "anim");
+    Load();
+    AnimOutput& pose = MakePose();
+    pose.m_pLocals[BODY].m_rotation = Turn(Y, 90);
+    pose.AddAnim(Play("anim", 0), 1);
+    EXPECT_TRUE(IsNear(Build(pose, TIP), { 1, 1, 0 }));
+}
+
 TEST_F(Pose, InModelSpaceABoneKeepsItsDirectionUnderATurnedParent)
 {
     Load();

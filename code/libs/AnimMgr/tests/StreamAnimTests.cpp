@@ -96,6 +96,18 @@ TEST_F(StreamAnim, ABlockThatIsMissingOrDamagedNeverComes)
     EXPECT_FALSE(UpdateUntil([] { return Fetch("damaged", 45) != 29 || Fetch("missing", 45) != 29; }, 50));
 }
 
+TEST_F(StreamAnim, ABlockWhoseNameDoesNotFitIsNotFound)
+{
+    constexpr std::size_t LongestName = 511;
+    MakeSlide(0, 59, 60).Write(m_pack, "slide", { &m_stream });
+    const std::string name(LongestName - 2, 'x');
+    m_stream.Add(name + ":1").Add<char>(16); // what would be left of its name
+    Open();
+    name.copy(Find<AnimResource>(RESTYPE_ANIM, "slide")->m_name, name.size());
+    EXPECT_EQ(Fetch("slide", 45), 29);
+    EXPECT_EQ(StreamAnimMgr::GetAnimBytes(), 0u);
+}
+
 TEST_F(StreamAnim, OtherThreadsMayFetchToo)
 {
     MakeSlide(0, 999, 1000).Write(m_pack, "slide", { &m_stream, 5 });

@@ -147,7 +147,7 @@ void LegIK::UpdateLegs(Matrix44* world, int cell, bool rootOnly)
 
 bool LegIKLeg::IsPosed() const
 {
-    return HasBones() && m_pAnimObj->m_enabled && !m_pAnimObj->m_initClocks;
+    return HasBones() && m_pAnimObj->HasFreshPose();
 }
 
 void LegIK::ProbeFoot(const Matrix44& world, LegIKLeg* leg, int cell, const Vec3& probeOffset, float maxRaise,

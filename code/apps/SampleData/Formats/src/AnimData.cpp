@@ -2,7 +2,6 @@
 
 #include "AnimMgr/AnimResource.h"
 #include "AnimMgr/FacsAnimResource.h"
-#include "AnimMgr/WrinkleAnim.h"
 #include "Base/Utils.h"
 
 #include <algorithm>
@@ -133,7 +132,7 @@ void FacsAnimData::Write(PackWriter& pack, const std::string& name, const AnimSt
 }
 
 void AddWrinkleAnim(PackWriter& pack, const std::string& name,
-                    const std::vector<std::array<float, 12>>& frames, int bone)
+                    const std::vector<WrinkleRecord>& frames, int bone)
 {
     PackPart records = pack.AddPart("WRNKANM/" + name);
     records.m_data.AddCopy(frames);

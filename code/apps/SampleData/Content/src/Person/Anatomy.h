@@ -44,6 +44,6 @@ constexpr float FaceBottom = 1.47f;
 
 void AddMesh(PackWriter& pack, const std::string& name, const PersonLook& look);
 void AddCapeCloth(PackWriter& pack, const std::string& name);
-void AddFaceAnimations(PackWriter& pack);
+void AddFaceAnimations(PackWriter& pack, const AnimStream& stream);
 void AddWrinkleTextures(PackWriter& pack); // "person/face_wrinkles", "person/neck_wrinkles", "person/smooth"
 }

@@ -228,10 +228,10 @@ Animations MakeAnimations()
 }
 }
 
-void AddPersonAnimations(PackWriter& pack)
+void AddPersonAnimations(PackWriter& pack, const AnimStream& stream)
 {
     static const Animations anims = MakeAnimations();
     for (const auto& [name, anim] : anims)
-        anim.Write(pack, "person/" + name);
-    Anatomy::AddFaceAnimations(pack);
+        anim.Write(pack, "person/" + name, stream);
+    Anatomy::AddFaceAnimations(pack, stream);
 }
