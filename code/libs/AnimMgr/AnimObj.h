@@ -79,8 +79,8 @@ struct AnimObj
     bool m_facsFromOverride = false;
 
     GDBHandle m_handle;
-    std::int32_t m_releaseCount = -1;             // -1 while it is owned
-    bool m_initClocks = true;                     // until the next update; there is no pose to read before it
+    std::int32_t m_releaseCount = -1; // -1 while it is owned
+    bool m_initClocks = true;         // until the next update; there is no pose to read before it
     bool m_isPosed = false; // from an update that built its bones until they become skinning matrices
     AnimPoseOverride* m_pPoseOverrides = nullptr; // null again after each update
     std::int32_t m_enabled = 1;                   // 0 freezes it

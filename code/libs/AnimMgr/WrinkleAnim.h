@@ -26,7 +26,7 @@ struct WrinkleAnim
 {
     std::uint32_t m_frameCount;
     std::int32_t m_recordsPerFrame;
-    std::int32_t m_bone;     // whose pitch adds to the wrinkles; 0 or -1: none
+    std::int32_t m_bone;             // whose pitch adds to the wrinkles; 0 or -1: none
     Ptr32<WrinkleRecord> m_pRecords; // frame after frame
     std::uint32_t m_unused[12];
     GDBHandle m_handle;

@@ -53,5 +53,5 @@ struct FacsAnimData
 };
 
 // A "WRNKANM:" resource, of 30 frames a second. The pitch of the bone adds to the first value.
-void AddWrinkleAnim(PackWriter& pack, const std::string& name,
-                    const std::vector<WrinkleRecord>& frames, int bone = -1);
+void AddWrinkleAnim(PackWriter& pack, const std::string& name, const std::vector<WrinkleRecord>& frames,
+                    int bone = -1);

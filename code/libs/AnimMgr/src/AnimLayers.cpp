@@ -33,7 +33,8 @@ bool AnimLayersData::Load(std::size_t size, MemHeapId heap)
     { return image.Resolve(layer.m_pBoneWeights, &layer, layer.m_numBoneWeights); };
     if (IsResourceOrNull(m_pInfo.Get(), RESTYPE_ANIMMGR_INFO) &&
         image.Resolve(m_pLayers, this, m_layerNames.GetCount()) &&
-        std::ranges::all_of(GetLayers(), resolveWeights) && std::ranges::all_of(GetLayers(), IsSourceOfItsType))
+        std::ranges::all_of(GetLayers(), resolveWeights) &&
+        std::ranges::all_of(GetLayers(), IsSourceOfItsType))
         return true;
     Unload();
     return false;

@@ -14,7 +14,8 @@ int Skeleton::FindBone(const char* name) const
 
 bool Skeleton::IsSound() const
 {
-    if (m_extraBoneCount < 0 || m_extraBoneCount > m_boneCount || !PackReferences::IsArray(m_pBones, m_boneCount))
+    if (m_extraBoneCount < 0 || m_extraBoneCount > m_boneCount ||
+        !PackReferences::IsArray(m_pBones, m_boneCount))
         return false;
     const auto hasParent = [&](int bone, int parent)
     { return bone >= 0 && bone < m_boneCount && m_pBones[bone].m_parent == parent; };

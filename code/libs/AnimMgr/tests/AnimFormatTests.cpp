@@ -208,12 +208,13 @@ TEST_F(AnimFormats, DamagedResourcesAreRefusedOrHarmless)
     info.Write(m_pack);
     FacsAnimData{ { 3, { { { 2, 1 } } } } }.Write(m_pack, "face");
     AddWrinkleAnim(m_pack, "wrinkles", { { 1 }, { 2 } }, TIP);
-    ClothData{ .m_particles = { { 1, 0, BODY }, { 0, 1, TIP } },
-               .m_distances = { { 0, 1, 1, 1, 2 } },
-               .m_angles = { { 0, 1, 0, 1, 0 } },
-               .m_shapes = { { { CLOTH_SHAPE_ELLIPSOID, 0, ROOT, 0, { 1, 1, 1 } }, { 1 }, { 0 } } },
-               .m_links = { { 0, 1 } } }
-        .Write(m_pack, "cloth");
+    ClothData{
+        .m_particles = { { 1, 0, BODY }, { 0, 1, TIP } },
+        .m_distances = { { 0, 1, 1, 1, 2 } },
+        .m_angles = { { 0, 1, 0, 1, 0 } },
+        .m_shapes = { { { CLOTH_SHAPE_ELLIPSOID, 0, ROOT, 0, { 1, 1, 1 } }, { 1 }, { 0 } } },
+        .m_links = { { 0, 1 } }
+    }.Write(m_pack, "cloth");
     m_rig.Write(m_pack, "rig");
     const std::string path = m_folder.Write("test.bin", m_pack.Write());
 
@@ -227,7 +228,8 @@ TEST_F(AnimFormats, DamagedResourcesAreRefusedOrHarmless)
         object->PlayFacsAnim("face", true, 0);
         object->ForceState(0, "Mixed");
         object->RequestState(0, "Idle", 100, 0);
-        WrinkleSample wrinkles = { object->GetAnimOutput(), Find<WrinkleAnim>(RESTYPE_WRINKLEANIM, "wrinkles") };
+        WrinkleSample wrinkles = { object->GetAnimOutput(),
+                                   Find<WrinkleAnim>(RESTYPE_WRINKLEANIM, "wrinkles") };
         for (int frame = 0; frame < 4; ++frame)
         {
             object->SetParamValue(object->GetParamIndex("Speed"), 0.7f);

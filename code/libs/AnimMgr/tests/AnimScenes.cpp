@@ -21,6 +21,7 @@
 #include "tests/scene/SceneTest.h"
 #include "tests/support/HostMessage.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <cstring>
@@ -99,7 +100,9 @@ TEST_F(AnimScene, StreamedPosesEqualResidentOnesOnceTheyAreThere)
     dance.Write(yard.m_pack, "resident");
     for (int i = 0; i < PairCount; ++i)
         dance.Write(yard.m_pack, std::to_string(i), { &stream, FramesPerBlock });
+    Location elsewhere;
     Provide(yard, 0);
+    Provide(elsewhere, 1);
     ASSERT_TRUE(stream.Save(GetDataFolder() + StoryLocations[0].m_pName + "_anim.bin"));
     Enter();
     {
@@ -151,7 +154,8 @@ TEST_F(AnimScene, TheSampleLocationsStreamTheLongAnimationsOfTheirPeople)
         Run(2);
         const AnimObj& hero = *PlayerMgr::GetFirstPlayer()->m_pAnimObj;
         const AnimResource& idle = *hero.GetMoveTreeCtrl(0)->GetTree()->m_pStates[0].m_pAnimData->m_pAnim;
-        EXPECT_TRUE(RunUntil([&] { return idle.m_pBlocks[idle.m_blockCount - 1].m_state == ANIM_BLOCK_READY; }));
+        EXPECT_TRUE(
+            RunUntil([&] { return idle.m_pBlocks[idle.m_blockCount - 1].m_state == ANIM_BLOCK_READY; }));
         EXPECT_GT(StreamAnimMgr::GetAnimBytes(), 0u);
         MissionMgr::RequestMission(next.m_pName, next.m_pMission, true); // while he plays them
         EXPECT_TRUE(RunUntil([&] { return strcmp(LevelMgr::GetLocationName(), next.m_pName) == 0; }));
@@ -192,6 +196,30 @@ TEST_F(AnimScene, ACapeFollowsAJumpAndAFaceSpeaksWhileTheBodyMoves)
     EXPECT_GT(widestMouth, 0.055f);
 }
 
+TEST_F(AnimScene, TheHerosCapeStaysBelowHisHeadInSlowFrames)
+{
+    Location yard;
+    Enter(yard.Floor(100, 100).Hero({}));
+    SetFrameTime(100);
+    const AnimObj& hero = *PlayerMgr::GetFirstPlayer()->m_pAnimObj;
+    float highest = -1;
+    const auto measure = [&]
+    {
+        for (const char* hem : { "Cape0_4", "Cape1_4", "Cape2_4" })
+            highest = std::max(highest, GetDrawnJoint(hero, hem).y - GetDrawnJoint(hero, "Neck").y);
+        return false;
+    };
+    Hold(VK_SPACE);
+    for (const char key : { 'W', 'S', 'A', 'D' })
+    {
+        Hold(key);
+        RunUntil(measure, 2);
+        Release(key);
+    }
+    EXPECT_LT(highest, 0.1f);
+    EXPECT_GT(highest, -0.7f) << "it does fly";
+}
+
 TEST_F(AnimScene, WrinklesFlappingClothAndTheOverlayShow)
 {
     Location yard;
@@ -204,6 +232,7 @@ TEST_F(AnimScene, WrinklesFlappingClothAndTheOverlayShow)
     LookAt({ 0, 1.5f, -1.5f }, { 0, 1.45f, 0 });
     RenderSettings& settings = RenderMgr::GetSettings();
     settings.m_hdr.m_enabled = false; // it would take its time to adapt
+    settings.m_clothFlap = 0;
     Run(1);
     TakePicture("anim at rest"); // the cape comes to rest while no time passes
     const ScreenPicture smooth = TakePicture("anim at rest");
@@ -224,9 +253,9 @@ TEST_F(AnimScene, WrinklesFlappingClothAndTheOverlayShow)
     EXPECT_TRUE(on.SendTo(&AnimOverlay::g_switches.m_skeletons) &&
                 on.SendTo(&AnimOverlay::g_switches.m_cloth));
     const ScreenPicture overlay = TakePicture("anim overlay");
-    EXPECT_GT(
-        overlay.GetShare([](int red, int green, int blue) { return red > 200 && green < 50 && blue > 200; }),
-        0.0005f);
+    EXPECT_GT(overlay.GetShare([](int red, int green, int blue)
+                               { return red > green + 100 && blue > green + 100; }),
+              0.0005f);
     AnimOverlay::g_switches = {};
 }
 

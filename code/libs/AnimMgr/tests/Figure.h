@@ -12,6 +12,14 @@
 
 #include <functional>
 
+// In model space, as the last frame handed it to the renderer. Between frames only.
+inline Vec3 GetDrawnJoint(const AnimObj& object, const char* name)
+{
+    const int bone = object.GetBoneIndex(name);
+    const Matrix44& skinning = object.GetAnimOutput()->m_pWorldMatrices[~frameCounter & 1][bone];
+    return skinning.TransformPoint(object.GetSkeleton()->m_pBones[bone].m_bindMatrix.GetTranslation());
+}
+
 // Somebody in a scene for whom the test does what an entity would. Bind him, then Dress him.
 class Figure
 {
@@ -81,13 +89,7 @@ public:
         return GetPoseFrame(m_world).TransformPoint(matrix.GetTranslation());
     }
 
-    // In model space, as the last frame handed it to the renderer. Between frames only.
-    Vec3 GetDrawnJoint(const char* name) const
-    {
-        const int bone = m_pObject->GetBoneIndex(name);
-        const Matrix44& skinning = m_pObject->GetAnimOutput()->m_pWorldMatrices[~frameCounter & 1][bone];
-        return skinning.TransformPoint(GetSkeleton()->m_pBones[bone].m_bindMatrix.GetTranslation());
-    }
+    Vec3 GetDrawnJoint(const char* bone) const { return ::GetDrawnJoint(*m_pObject, bone); }
 
     Matrix44 m_world;
     const char* const m_pName;

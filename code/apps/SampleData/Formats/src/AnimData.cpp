@@ -131,8 +131,8 @@ void FacsAnimData::Write(PackWriter& pack, const std::string& name, const AnimSt
     anim.m_startOffset = m_startOffset;
 }
 
-void AddWrinkleAnim(PackWriter& pack, const std::string& name,
-                    const std::vector<WrinkleRecord>& frames, int bone)
+void AddWrinkleAnim(PackWriter& pack, const std::string& name, const std::vector<WrinkleRecord>& frames,
+                    int bone)
 {
     PackPart records = pack.AddPart("WRNKANM/" + name);
     records.m_data.AddCopy(frames);

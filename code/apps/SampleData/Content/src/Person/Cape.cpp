@@ -39,12 +39,34 @@ void Weave(ClothData& cloth)
         }
 }
 
+std::vector<std::int32_t> GetRows(int first, int last)
+{
+    std::vector<std::int32_t> particles;
+    for (int column = 0; column < CapeColumns; ++column)
+        for (int row = first; row <= last; ++row)
+            particles.push_back(GetParticle(column, row));
+    return particles;
+}
+
+// A cloth steps once in a frame, however long that is: in slow frames its wearer seems several times as fast
+// to it. Whatever flings it then, these planes keep it behind him and below his shoulders.
+void KeepInPlace(ClothData& cloth)
+{
+    constexpr float FacingBack = -90; // degrees about x
+    constexpr float SlopingRoof = 150;
+    const auto addPlane = [&](const std::string& bone, float degrees, const Vec4& offset, int first, int last)
+    {
+        cloth.m_shapes.push_back(
+            { { CLOTH_SHAPE_PLANE, 0, GetBone(bone), 0, { 1 }, { degrees }, offset }, GetRows(first, last) });
+    };
+    addPlane("Spine3", FacingBack, { 0, 0, 0.02f }, 1, 1);
+    addPlane("Hips", FacingBack, { 0, 0, -0.04f }, 2, CapeRows - 1);
+    addPlane("Spine5", SlopingRoof, { 0, 0.03f, 0.12f }, 1, CapeRows - 1);
+}
+
 void KeepOutOfBody(ClothData& cloth)
 {
-    std::vector<std::int32_t> loose;
-    for (int particle = 0; particle < std::ssize(cloth.m_particles); ++particle)
-        if (!cloth.m_particles[particle].IsPinned())
-            loose.push_back(particle);
+    const std::vector<std::int32_t> loose = GetRows(1, CapeRows - 1);
     std::vector<std::int32_t> edges(cloth.m_distances.size());
     std::iota(edges.begin(), edges.end(), 0);
     const auto addRound = [&](const std::string& bone, const Vec4& radii, const Vec4& offset)
@@ -60,7 +82,7 @@ void KeepOutOfBody(ClothData& cloth)
         addRound(side + "Leg", { 0.12f, 0.18f, 0.34f }, { 0, 0, -0.25f * side.m_sign });
     }
     cloth.m_shapes.push_back(
-        { { CLOTH_SHAPE_PLANE, 0.5f, GetBone("Root"), 0, { 1 }, {}, { 0, 0.02f, 0 } }, loose });
+        { { CLOTH_SHAPE_PLANE, 0.5f, GetBone("Root"), 0, { 1 }, {}, { 0, 0.04f, 0 } }, loose });
 }
 }
 
@@ -85,6 +107,7 @@ void Anatomy::AddCapeCloth(PackWriter& pack, const std::string& name)
             cloth.m_particles.push_back({ pull, row / (CapeRows - 1.0f), GetBone(GetCapeBone(column, row)) });
         }
     Weave(cloth);
+    KeepInPlace(cloth);
     KeepOutOfBody(cloth);
     cloth.Write(pack, name);
 }

@@ -143,7 +143,8 @@ void Anatomy::AddFaceAnimations(PackWriter& pack, const AnimStream& stream)
 {
     MakePoses().Write(pack, Person::FacsPoses + std::string("_add"));
     MakeBlinking().Write(pack, "person/blink", stream);
-    MakeSpeech("Are you all right? Follow me, we have a long way to go.", 4).Write(pack, "person/talk", stream);
+    MakeSpeech("Are you all right? Follow me, we have a long way to go.", 4)
+        .Write(pack, "person/talk", stream);
 }
 
 void Anatomy::AddWrinkleTextures(PackWriter& pack)
