@@ -38,6 +38,7 @@ private:
         float m_weight = 0; // the share of the way that this frame turns; 0: there is none
     };
 
+    void Init(const NamedData& node);
     void Update();
     void Attach();
     void Detach();

@@ -111,7 +111,7 @@ void Aiming::UpdateLockOn(const Player& player, const Matrix44& view, int cell, 
     if (player.m_dead || !player.m_permissions.m_cast)
     {
         m_lockOn = {};
-        return ShowLockOnEffect(false);
+        return UpdateLockOnEffect(false);
     }
     const Vec3 direction = (aimPoint - view.GetTranslation()).Normalized();
     const float range = GetSelectedSpellRange(player, 0);
@@ -130,10 +130,10 @@ void Aiming::UpdateLockOn(const Player& player, const Matrix44& view, int cell, 
         m_lockOn.m_aimsAtTop = !m_lockOn.m_aimsAtTop;
     if (!FollowTarget(m_lockOn, player.GetPosition(), range))
         m_lockOn = {};
-    ShowLockOnEffect(IsMarkWanted(m_lockOn, player));
+    UpdateLockOnEffect(IsMarkWanted(m_lockOn, player));
 }
 
-void Aiming::ShowLockOnEffect(bool show)
+void Aiming::UpdateLockOnEffect(bool show)
 {
     GameEffect* const effect = m_lockOnEffect.Get();
     if (effect && !show)

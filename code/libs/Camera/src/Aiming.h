@@ -46,7 +46,7 @@ struct Aiming
     Vec3 UpdateAimTarget(const Player& player, const Matrix44& view, int cell, float verticalOffset);
     void SetAimedEntity(const RayQueryResult* hitOrNull);
     void UpdateLockOn(const Player& player, const Matrix44& view, int cell, const Vec3& aimPoint);
-    void ShowLockOnEffect(bool show);
+    void UpdateLockOnEffect(bool show);
     void UpdateReticule(Reticule& reticule) const;
 };
 extern Aiming g_aiming;

@@ -188,7 +188,7 @@ void CameraMgr::Update()
     if (const CameraInterface* camera = GetActive())
         camera->m_pfnUpdate(camera->m_pOwner);
     if (GetActiveCameraType() != CAMERA_FOLLOW)
-        g_aiming.ShowLockOnEffect(false);
+        g_aiming.UpdateLockOnEffect(false);
     s_state.m_requestedBlend.reset();
 
     ApplyToRender();

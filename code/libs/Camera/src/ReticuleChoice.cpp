@@ -2,14 +2,13 @@
 #include "AI/TargetMgr.h"
 #include "Camera/CameraMgr.h"
 #include "Camera/src/Aiming.h"
+#include "Entity/ExplodingBrazier.h"
 #include "Player/Player.h"
 
 #include <algorithm>
 
 namespace
 {
-constexpr int BrazierKind = 102;
-
 constexpr std::uint32_t White = 0xFFFFFF;
 constexpr std::uint32_t EnemyColour = 0xFF503C;
 constexpr std::uint32_t FriendColour = 0x7EE57E;
@@ -77,7 +76,7 @@ ReticuleLook GetSpellLook(const Aiming& aiming, const SpellReticule& spell)
 
     ReticuleLook look = { spell.m_colour, GetSpreadBlend(*aiming.m_request.m_pPlayer), 0.5f, 20, UsualAlpha };
     const bool isHarmless = spell.m_state == RETICULE_FORCED_WALK ||
-                            (spell.m_state == RETICULE_DISARMIS && aiming.m_aimedEntityType == BrazierKind);
+                            (spell.m_state == RETICULE_DISARMIS && aiming.m_aimedEntityType == ExplodingBrazier::Kind);
     const TargetCategory aimed = isHarmless ? TargetCategory::None : GetAimedCategory(aiming.m_aimedEntity);
     if (aimed == TargetCategory::Evil)
     {

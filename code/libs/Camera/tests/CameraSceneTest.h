@@ -2,15 +2,19 @@
 
 #include "Camera/CameraMgr.h"
 #include "GameUtils/GameUtils.h"
+#include "LevelMgr/LiveEdit.h"
 #include "Region/EventRecord.h"
 #include "RenderMgr/RenderMgr.h"
 #include "SampleData/Content/Cameras.h"
 #include "Spells/tests/SpellSceneTest.h"
+#include "tests/support/HostMessage.h"
 
 // The yard, as the renderer is told to see it.
 class CameraSceneTest : public SpellSceneTest
 {
 protected:
+    static constexpr Vec3 Shoulder = { 0.5f, 1.65f, -3.8f }; // where the sample's follow camera stands
+
     static const Matrix44& View() { return RenderMgr::GetCamera().m_world; }
     static Vec3 Eye() { return View().GetTranslation(); }
     static Vec3 Gaze() { return View().GetRow(2); }
@@ -31,6 +35,13 @@ protected:
         record.m_value = value;
         record.m_secondValue = secondValue;
         Find<Entity>(entity)->HandleEvent(record);
+    }
+
+    // As the editor does: "float Camera FOV 60".
+    static void Edit(const char* value)
+    {
+        LiveEdit::OnValueMessage(HostMessage{ { "Value", value } });
+        Step();
     }
 
     static void Remove(const char* entity)

@@ -16,7 +16,6 @@
 namespace
 {
 constexpr float Pi = std::numbers::pi_v<float>;
-constexpr Vec3 Shoulder = { 0.6f, 1.5f, -3.4f }; // where the sample's camera stands
 
 class FollowCameraScene : public CameraSceneTest
 {
@@ -53,7 +52,7 @@ protected:
         for (const Vec3& corner : { Vec3{ x, y, camera.m_near }, Vec3{ -x, y, camera.m_near },
                                     Vec3{ x, -y, camera.m_near }, Vec3{ -x, -y, camera.m_near } })
         {
-            const Vec3 start = Where() + WorldUp * 1.5f + View().TransformDirection(corner);
+            const Vec3 start = Where() + WorldUp * Shoulder.y + View().TransformDirection(corner);
             if (RayQueryResult hit; PhysIntersect::RayTest(&hit, start, View().TransformPoint(corner) - start,
                                                            CELL_ANY, PHYS_STATIC))
                 return true;
@@ -112,12 +111,12 @@ TEST_F(FollowCameraScene, FramesWhatHeDoes)
     HoldFor('A', 0.2f);
     Run(1.5f);
     ASSERT_TRUE(Hero().IsInCoverType2());
-    EXPECT_TRUE(IsAt(Eye() - Where(), { -0.6f, 1.3f, -3.4f }, 0.03f));
+    EXPECT_TRUE(IsAt(Eye() - Where(), { -Shoulder.x, 1.3f, Shoulder.z }, 0.03f));
     EXPECT_EQ(CameraMgr::GetReticule().m_state, RETICULE_HIDDEN);
     TakePicture("follow camera in cover");
     Hold(MouseButton::Right);
     Run(0.5f);
-    EXPECT_NEAR(Eye().y, 1.55f, 0.1f);
+    EXPECT_NEAR(Eye().y, 1.7f, 0.1f);
     EXPECT_EQ(CameraMgr::GetReticule().m_state, RETICULE_SAXIFEX);
     Release(MouseButton::Right);
 
@@ -125,7 +124,7 @@ TEST_F(FollowCameraScene, FramesWhatHeDoes)
     TurnTo(0);
     Hero().RestartBlendTimers(6);
     Run(1.2f);
-    EXPECT_TRUE(IsAt(Eye(), { 0.6f, 1.5f, -6 }));
+    EXPECT_TRUE(IsAt(Eye(), { Shoulder.x, Shoulder.y, -6 }));
     Hero().m_health = 0;
     Run(1.2f);
     EXPECT_NEAR(FovDegrees(), 120, 0.01f);
@@ -164,11 +163,11 @@ TEST_F(FollowCameraScene, ComesCloserAtOnceForAWallAndReturnsSlowly)
     EXPECT_FALSE(CameraMgr::IsNearPlaneBlocked({ 1, 0, 0 }, 1.3f, { 0, 1, -1.8f }));
 
     PutAt({ 0, 0, -1.6f });
-    EXPECT_GT(Eye().y, 1.8f); // over his head
+    EXPECT_GT(Eye().y, 2.1f); // well over his head
     TakePicture("follow camera at a wall");
 
     PutAt({ 0, 0, 12 });
-    EXPECT_LT(Distance(Eye(), Where()), 3);
+    EXPECT_LT(Distance(Eye(), Where()), 3.3f);
     Run(4);
     EXPECT_TRUE(IsAt(Eye() - Where(), Shoulder));
     EXPECT_EQ(SpPortalMgr::GetObjectCell(CameraMgr::GetActiveCameraHandle()), SpPortalMgr::FindCell("far"));
@@ -180,11 +179,11 @@ TEST_F(FollowCameraScene, NeverShowsTheInsideOfAWall)
     m_yard.Wall({ 4, 0, 0 }, { 0.2f, 4, 8 }).Wall({ -4, 0, 0 }, { 0.2f, 4, 8 });
     m_yard.Wall({ 1.5f, 0, 1.5f }, { 0.5f, 4, 0.5f }).Wall({ -2, 2.2f, -2 }, { 4, 0.2f, 4 });
     MeshSetData slant;
-    slant.AddMesh().AddBox({ 0, 2, 0 }, { 5, 4, 0.2f },
-                           slant.AddMaterial({ .m_textures = { { "t_colour", "bricks" } } }));
+    slant.AddMesh().AddQuad({ -4, 4, 1 }, { 3, 0, 3 }, { 0, -4, 0 },
+                            slant.AddMaterial({ .m_textures = { { "t_colour", "bricks" } } }));
     slant.Write(m_yard.m_pack, "slant");
     CollisionMeshData().AddMeshSet(slant).Write(m_yard.m_pack, "slant");
-    m_yard.Entity("Slant", "Terrain", { -2.5f, 0, 2.5f }, -45)
+    m_yard.Entity("Slant", "Terrain")
         .SetText("RenderMesh", "slant")
         .SetText("CollisionMesh", "slant");
     EnterYard();
@@ -237,8 +236,9 @@ TEST_F(FollowCameraScene, TheReticuleTellsWhatIsAimedAt)
     m_yard.Wall({ 0, 0, 20 }, { 20, 6, 1 });
     EnterYard();
     const Reticule& reticule = CameraMgr::GetReticule();
-    EXPECT_TRUE(IsAt(*CameraMgr::GetActiveCameraAimPoint(), { 0.6f, 1.5f, 19.5f }));
+    EXPECT_TRUE(IsAt(*CameraMgr::GetActiveCameraAimPoint(), { Shoulder.x, Shoulder.y, 19.5f }));
     EXPECT_EQ(reticule.m_state, RETICULE_TORPEX);
+    Run(2); // effects fade in after a load
     const ScreenPicture shown = TakePicture("reticule");
     g_cameraSwitches.m_suppressReticule = true;
     EXPECT_NE(TakePicture("no reticule").At(0.5f, 0.5f), shown.At(0.5f, 0.5f));
@@ -258,7 +258,7 @@ TEST_F(FollowCameraScene, TheReticuleTellsWhatIsAimedAt)
     };
     for (const auto& c : cases)
     {
-        Fighter& fighter = Fighter::Spawn({ 0.6f, -0.15f, c.m_z }, c.m_side);
+        Fighter& fighter = Fighter::Spawn({ Shoulder.x, Shoulder.y - Fighter::HeadHeight, c.m_z }, c.m_side);
         fighter.m_health = c.m_health;
         Step();
         EXPECT_EQ(reticule.m_colour, c.m_colour);
@@ -273,6 +273,58 @@ TEST_F(FollowCameraScene, TheReticuleTellsWhatIsAimedAt)
     Hero().m_permissions.m_cast = false;
     Step();
     EXPECT_EQ(reticule.m_state, RETICULE_HIDDEN);
+}
+
+TEST_F(FollowCameraScene, TheReticuleOfASpellThatAlwaysScattersFullyStaysTight)
+{
+    EnterYard();
+    Edit("float Torpex_Aldren MaxSpread 10");
+    Edit("float Torpex_Aldren MinSpread 10");
+    ASSERT_GT(Hero().m_castControl.GetMinSpread(Hero().m_loadout.m_current), 9.9f);
+    Step();
+    EXPECT_EQ(CameraMgr::GetReticule().m_blend, 0);
+}
+
+TEST_F(FollowCameraScene, TheViewTurnsSlowerWithAnEnemyInItsMiddle)
+{
+    EnterYard();
+    Machine::ConnectPad(true);
+    Machine::SetPadTrigger(true, 1);
+    const auto getTurn = [](int assistLevel)
+    {
+        SetAimAssist(assistLevel);
+        TurnTo(0);
+        Machine::SetPadStick(false, 1, 0);
+        Step(2);
+        Machine::SetPadStick(false, 0, 0);
+        const float turn = -Camera().m_offsetDirection.x;
+        Run(0.3f);
+        return turn;
+    };
+    const float free = getTurn(1);
+    ASSERT_TRUE(Hero().m_aiming);
+    ASSERT_GT(free, 0.01f);
+
+    Fighter& enemy = Fighter::Spawn(Shoulder + Vec3{ 0, -0.7f, 20 });
+    enemy.m_targetable.m_isLockable = false;
+    EXPECT_NEAR(getTurn(1) / free, 0.5f, 0.03f);
+    EXPECT_NEAR(getTurn(2) / free, 1, 0.01f);
+}
+
+TEST_F(FollowCameraScene, AnEnemysShotThatPassesCloselyShakesTheView)
+{
+    EnterYard();
+    for (const auto& [side, x, shakes] : { std::tuple{ TargetCategory::Evil, -1.0f, true },
+                                           { TargetCategory::Evil, -3.0f, false },
+                                           { TargetCategory::Good, -1.0f, false } })
+    {
+        Fighter& caster = Fighter::Spawn({ x, 0, 10 }, side);
+        Launch(caster, SPELL_TORPEX, "Torpex_Grimcloak", { x, 1, -30 });
+        EXPECT_EQ(RunUntil([] { return Distance(Eye(), Shoulder) > 0.001f; }, 1), shakes) << x;
+        Run(1);
+        EXPECT_TRUE(IsAt(Eye(), Shoulder, 0.001f));
+        caster.Remove();
+    }
 }
 
 TEST_F(FollowCameraScene, AimingSnapsToTheLockOnWhichMayGoAtAnyTime)

@@ -4,6 +4,8 @@
 #include "Camera/ZoomToEntityCamera.h"
 #include "Camera/tests/CameraSceneTest.h"
 #include "Game/Game.h"
+#include "SampleData/Formats/PortalData.h"
+#include "SampleData/Content/Things.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 #include "tests/scene/Machine.h"
 
@@ -12,6 +14,8 @@
 
 namespace
 {
+constexpr const char* StagedCameras[] = { "ShotCamera", "Spline", "Zoom", "Duel", "CutSceneCamera", "OrbexCamera" };
+
 class StagedCameraScene : public CameraSceneTest
 {
 protected:
@@ -25,6 +29,24 @@ protected:
     static void SendToSpline(const char* name, const char* event, float value = 0, float secondValue = 0)
     {
         Send<SplineCamera>(name, event, value, secondValue);
+    }
+
+    // One of each type that the location does not have by itself.
+    void AddCameras()
+    {
+        AddTrack("Spline", 5, 1).Set("Movement", "ANY");
+        m_yard.Entity("Statue", "Locator", { 2, 0, 12 });
+        AddZoomCamera(m_yard.m_level, "Zoom", "Statue");
+        AddDuelCamera(m_yard.m_level, "Duel");
+    }
+
+    static void Activate(const char* name)
+    {
+        Hero().m_castControl.m_lastCastTarget = EntityRef<void>::Find("Statue").GetHandle();
+        const GDBHandle camera = EntityRef<void>::Find(name).GetHandle();
+        CameraMgr::ActivateByHandle(&camera);
+        Step(2);
+        EXPECT_EQ(CameraMgr::GetActiveCameraId(), camera.m_id) << name;
     }
 
     static float GetEyeZWithHeroAt(float z)
@@ -78,6 +100,109 @@ TEST_F(StagedCameraScene, TheHighestActivatedCameraHasTheView)
     EXPECT_EQ(Type(), CAMERA_FOLLOW);
     EXPECT_TRUE(CameraMgr::DeactivateByType(CAMERA_FOLLOW)); // the hero takes it again
     EXPECT_TRUE(CameraMgr::DeactivateByType(CAMERA_FOLLOW));
+}
+
+TEST_F(StagedCameraScene, EachMayBeRemovedWhileItHasTheView)
+{
+    AddCameras();
+    EnterYard();
+    for (const char* name : StagedCameras)
+    {
+        Activate(name);
+        Remove(name);
+        Step();
+        EXPECT_EQ(Type(), CAMERA_FOLLOW) << name;
+        EXPECT_TRUE(IsAt(Eye(), Shoulder)) << name;
+        EXPECT_FALSE(CameraMgr::IsCinematic() || Hero().m_cinematicLock) << name;
+    }
+}
+
+TEST_F(StagedCameraScene, TheGameMayEndWhileAnyHasTheView)
+{
+    AddCameras();
+    Provide(m_yard, 0);
+    for (const char* name : StagedCameras)
+    {
+        Enter();
+        Step();
+        EXPECT_TRUE(IsAt(Eye(), Shoulder)) << name;
+        EXPECT_FALSE(CameraMgr::IsCinematic()) << name;
+        Activate(name);
+        Leave();
+    }
+}
+
+TEST_F(StagedCameraScene, NumbersThatANodeLacksAreZero)
+{
+    AddTrack("Model", 5);
+    m_yard.Entity("Statue", "Locator", { 2, 0, 12 });
+    m_yard.Entity("Follow", "FollowCamera");
+    m_yard.Entity("Shot", "ShotCamera");
+    m_yard.Entity("Spline", "SplineCamera").Set("CameraSpline", "ModelTrack").Set("TargetSpline", "ModelTargets");
+    m_yard.Entity("Zoom", "ZoomToEntityCamera").Set("Target", "Statue");
+    EnterYard();
+    Remove("FollowCamera");
+    for (const auto& [name, eye] : { std::pair<const char*, Vec3>{ "Follow", {} }, { "Shot", {} },
+                                     { "Spline", { 5, 3, 0 } }, { "Zoom", { 2, 0, 12 } } })
+    {
+        Activate(name);
+        EXPECT_TRUE(IsAt(Eye(), eye, 0.05f)) << name;
+        EXPECT_NEAR(Gaze().Length(), 1, 0.001f) << name;
+        EXPECT_EQ(CameraMgr::GetActiveCameraFov(), 0) << name;
+    }
+    TakePicture("no field of view");
+}
+
+TEST_F(StagedCameraScene, ACameraThatLacksWhatItNeedsEndsTheProgram)
+{
+    Location room;
+    AddTerrain(room.m_pack, room.m_level, "Near", "tiles", { 20, 0.5f, 10 }, { 0, -0.5f, 0 }, "near");
+    AddTerrain(room.m_pack, room.m_level, "Far", "tiles", { 20, 0.5f, 10 }, { 0, -0.5f, 10 }, "far");
+    PortalData().AddOpening("near", "far", { 0, 2, 5 }, { 20, 4, 0 }).Write(room.m_pack, "rooms");
+    const auto add = [&](const char* name, float x) -> LevelData::Node&
+    {
+        const std::vector<Vec3> track = { { x, 2, 0 }, { x, 2, 9 } };
+        return AddSplineCamera(room.m_level, name, track, track).Change("Creation", "Manual");
+    };
+    add("A", 0).Unset("CameraSpline");
+    add("B", 0).Unset("TargetSpline");
+    add("C", 500);
+    add("D", 0).Change("TargetSpline", "Near");
+    room.Entity("E", "ZoomToEntityCamera").Change("Creation", "Manual");
+    Enter(room.Hero({}));
+
+    EXPECT_FATAL(CreateEntity("A"), "SplineCamera::Init - no camera spline specified for A!\n");
+    EXPECT_FATAL(CreateEntity("B"), "SplineCamera::Init - no target spline specified for B!\n");
+    EXPECT_FATAL(CreateEntity("C"), "SplineCamera: C is not in a cell.\n");
+    EXPECT_FATAL(CreateEntity("E"), "Zoom camera has no entity to zoom into (E)!\n");
+    CreateEntity("D");
+    EXPECT_FATAL(SendToSpline("D", "Activate"),
+                 "SplineCamera::Prepare - D missing target spline Near (Is it Cubic?)\n");
+}
+
+TEST_F(StagedCameraScene, ALiveEditReachesTheCameraThatItNames)
+{
+    AddCameras();
+    EnterYard();
+    Edit("float ShotCamera FOV 20");
+    Edit("float Spline FOV 40");
+    EXPECT_NEAR(FovDegrees(), 75, 0.01f);
+    Edit("float FollowCamera FOV 60");
+    EXPECT_NEAR(FovDegrees(), 60, 0.01f);
+    Edit("float FollowCamera Distance 6");
+    Run(0.3f);
+    EXPECT_NEAR(Eye().z, -6, 0.01f);
+
+    Activate("ShotCamera");
+    Run(0.4f);
+    EXPECT_NEAR(FovDegrees(), 20, 0.01f);
+    Activate("Spline");
+    Run(1.1f);
+    EXPECT_NEAR(FovDegrees(), 40, 0.01f);
+    Edit("name Spline Movement FORWARD");
+    Edit("float Spline FOV 30");
+    EXPECT_NEAR(FovDegrees(), 30, 0.01f);
+    EXPECT_NEAR(GetEyeZWithHeroAt(-10), 0, 0.05f);
 }
 
 TEST_F(StagedCameraScene, ABlendEasesFromWhatIsSeenAndACutEndsIt)
@@ -142,6 +267,32 @@ TEST_F(StagedCameraScene, ASplineCameraKeepsToItsDirection)
     }
 }
 
+TEST_F(StagedCameraScene, ASplineCameraRollsWithItsTrackWhenTold)
+{
+    for (const char* name : { "Level", "Rolling" })
+        AddSplineCamera(m_yard.m_level, name, { { 0, 1, -25 }, { 0, 1, 15 } }, { { 0, 1, -20 }, { 0, 1, 20 } }, 0)
+            .Set("ApplyTilt", *name == 'R')
+            .Set("TiltDamping", 0.9f);
+    for (LevelData::Node& node : m_yard.m_level.GetNodes())
+        if (node.GetText("Name").ends_with("Track"))
+            node.Set(NameKey::MakeIndexed("Tilt", 0), 0).Set(NameKey::MakeIndexed("Tilt", 1), 60);
+    EnterYard();
+    const auto getRoll = [] { return std::asin(View().GetRow(1).x) * RadiansToDegrees; };
+
+    SendToSpline("Level", "Activate");
+    Step();
+    EXPECT_NEAR(getRoll(), 0, 0.01f);
+    SendToSpline("Level", "Deactivate");
+    SendToSpline("Rolling", "Activate");
+    Step();
+    EXPECT_NEAR(getRoll(), 30, 0.5f);
+    Hero().m_worldMatrix.SetTranslation({ 0, 0, 25 });
+    Step();
+    EXPECT_NEAR(getRoll(), 33, 0.5f);
+    Run(1.5f);
+    EXPECT_NEAR(getRoll(), 60, 0.5f);
+}
+
 TEST_F(StagedCameraScene, ASplineCameraRunsAheadShakesAndAims)
 {
     m_yard.Wall({ -8, 0, 0 }, { 1, 10, 60 });
@@ -189,7 +340,7 @@ TEST_F(StagedCameraScene, ASplineCameraRunsAheadShakesAndAims)
 
 TEST_F(StagedCameraScene, AZoomFliesToItsTargetHoldsAndGivesTheHeroBack)
 {
-    m_yard.Entity("Statue", "Locator", { 10, 0.5f, -3.4f });
+    m_yard.Entity("Statue", "Locator", { 10, Shoulder.y - 1, Shoulder.z });
     AddZoomCamera(m_yard.m_level, "Zoom", "Statue", 2);
     EnterYard();
     const Vec3 start = Eye();
@@ -197,11 +348,11 @@ TEST_F(StagedCameraScene, AZoomFliesToItsTargetHoldsAndGivesTheHeroBack)
     Step();
     EXPECT_TRUE(IsAt(Gaze(), { 0, 0, 1 }));
     HoldFor('W', 0.98f);
-    EXPECT_TRUE(IsAt(Eye(), { (start.x + 7) / 2, 1.5f, -3.4f }, 0.05f));
+    EXPECT_TRUE(IsAt(Eye(), { (start.x + 7) / 2, Shoulder.y, Shoulder.z }, 0.05f));
     EXPECT_TRUE(IsAt(Where(), {}));
     Run(2.8f);
-    EXPECT_TRUE(IsAt(Eye(), { 7, 1.5f, -3.4f }));
-    EXPECT_TRUE(LooksAt({ 10, 1.5f, -3.4f }));
+    EXPECT_TRUE(IsAt(Eye(), { 7, Shoulder.y, Shoulder.z }));
+    EXPECT_TRUE(LooksAt({ 10, Shoulder.y, Shoulder.z }));
     EXPECT_TRUE(RunUntilFollowing(0.4f));
     EXPECT_FALSE(Hero().m_cinematicLock);
     EXPECT_GT(Eye().x, 6);
@@ -249,7 +400,7 @@ TEST_F(StagedCameraScene, NoZoomLeavesTheHeroLocked)
 
 TEST_F(StagedCameraScene, AShotCameraWatchesItsTargetAndEndsItself)
 {
-    m_yard.Wall({ 30, 0, -3.7f }, { 10, 6, 0.2f });
+    m_yard.Wall({ 30, 0, Shoulder.z - 0.3f }, { 10, 6, 0.2f });
     EnterYard();
     const auto shootAt = [](const GDBHandle& target)
     {
@@ -267,8 +418,8 @@ TEST_F(StagedCameraScene, AShotCameraWatchesItsTargetAndEndsItself)
     EXPECT_GT(Gaze().z, 0.999f);
     Run(0.5f);
     EXPECT_EQ(Type(), CAMERA_SHOT);
-    EXPECT_NEAR(Distance(Eye(), { 2, 1.5f, 12 }), 8, 0.01f);
-    EXPECT_TRUE(LooksAt({ 2, 1.5f, 12 }));
+    EXPECT_NEAR(Distance(Eye(), { 2, Shoulder.y, 12 }), 8, 0.01f);
+    EXPECT_TRUE(LooksAt({ 2, Shoulder.y, 12 }));
     EXPECT_NEAR(FovDegrees(), 55, 0.01f);
     EXPECT_TRUE(RunUntilFollowing(0.3f));
 

@@ -14,8 +14,8 @@ LevelData::Node& AddEntity(LevelData& level, const std::string& name, const char
     return level.Add(name).Set("EntityType", type).Set("Creation", "Immediate");
 }
 
-// Over the right shoulder of a figure of 1.8 m. The side distances keep the reticule clear of him, the close
-// heights let a camera that a wall pushes in look over his head.
+// Over the right shoulder of a figure of 1.8 m. The side distance keeps the reticule clear of him; the less of
+// it, the less a wall at that shoulder pushes the camera in. From the close heights he is below the picture.
 void AddFollowCamera(LevelData& level)
 {
     AddEntity(level, "FollowCamera", "FollowCamera")
@@ -23,18 +23,18 @@ void AddFollowCamera(LevelData& level)
         .Set("SprintFOV", 85.0f)
         .Set("AimFOV", 50.0f)
         .Set("SniperFOV", 30.0f)
-        .Set("Distance", 3.4f)
-        .Set("DistanceSprinting", 3.7f)
-        .Set("BaseHeight", 1.5f)
-        .Set("BaseHeightSprinting", 1.4f)
-        .Set("BaseHeightHighCover", 1.55f)
+        .Set("Distance", 3.8f)
+        .Set("DistanceSprinting", 4.1f)
+        .Set("BaseHeight", 1.65f)
+        .Set("BaseHeightSprinting", 1.55f)
+        .Set("BaseHeightHighCover", 1.7f)
         .Set("BaseHeightLowCover", 1.3f)
         .Set("BaseHeightAroundLowCover", 1.2f)
-        .Set("CloseHeight", 1.9f)
-        .Set("CloseHeightHighCover", 1.9f)
-        .Set("CloseHeightLowCover", 1.55f)
-        .Set("CloseHeightAroundLowCover", 1.55f)
-        .Set("SideDistance", 0.6f)
+        .Set("CloseHeight", 2.3f)
+        .Set("CloseHeightHighCover", 2.3f)
+        .Set("CloseHeightLowCover", 1.8f)
+        .Set("CloseHeightAroundLowCover", 1.8f)
+        .Set("SideDistance", 0.5f)
         .Set("SideDistanceSprinting", 0.3f)
         .Set("SideDistanceExtended", 1.0f)
         .Set("MinVerticalRotation", -45.0f)

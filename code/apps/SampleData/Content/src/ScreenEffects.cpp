@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <string>
 
 namespace
 {
@@ -14,11 +15,17 @@ constexpr float Lasting = 4000; // seconds: about the most that a particle can l
 // Sizes at one metre from the eye.
 constexpr float TightReticule = 0.055f;
 constexpr float WideReticule = 0.16f;
+constexpr float Dot = 0.012f;
 
-float GetArcs(float x, float y)
+float GetArcs(float x, float y, float halfWidth)
 {
-    const float ring = Ramp(0.13f, 0.07f, std::abs(std::hypot(x, y) - 0.8f));
-    return ring * Ramp(0.15f, 0.25f, std::min(std::abs(x), std::abs(y)));
+    const float ring = Ramp(halfWidth + 0.03f, halfWidth - 0.03f, std::abs(std::hypot(x, y) - 0.77f));
+    return ring * Ramp(0.25f - halfWidth, 0.35f - halfWidth, std::min(std::abs(x), std::abs(y)));
+}
+
+float GetDisc(float x, float y, float radius)
+{
+    return Ramp(radius + 0.1f, radius - 0.1f, std::hypot(x, y));
 }
 
 float GetPointer(float x, float y)
@@ -42,11 +49,23 @@ EffectData::Layer& AddMark(EffectData& effect, const char* texture, float size)
         .Tinted();
 }
 
-// It grows with the effect's blend.
-void AddReticuleEffect(PackWriter& pack, const char* name, const char* texture, float size, float fullSize)
+// A particle takes the effect's blend at its birth, so a mark that grows with it is born anew all the time.
+// The copies that lie over each other also make up for the low alpha at which the game shows a reticule.
+void AddGrowingMark(EffectData& effect, const std::string& texture, int copies, float size,
+                                  float fullSize, std::uint32_t colour = 0xFFFFFFFF)
+{
+    constexpr float Life = 0.05f;
+    EffectData::Layer& mark = effect.AddLayer(texture, ParticleLook::Plain).OverScene().Tinted();
+    mark.Rate(copies / Life).Life(Life).Colour(colour).Bright(1).Size(size);
+    mark.AddKey().Size(fullSize);
+}
+
+// The dark rim sets it off from bright ground.
+void AddReticuleEffect(PackWriter& pack, const char* name, const std::string& shape, float size, float fullSize)
 {
     EffectData effect;
-    AddMark(effect, texture, size).Bright(1).AddKey().Size(fullSize);
+    AddGrowingMark(effect, shape, 5, size, fullSize);
+    AddGrowingMark(effect, shape + "_rim", 4, size, fullSize, 0xFF000000);
     effect.Write(pack, name);
 }
 
@@ -60,10 +79,15 @@ void TurnTo(EffectData::Layer& layer, float angle)
 void AddReticules(PackWriter& pack, LevelData& level)
 {
     AddEffects(pack);
-    AddShape(pack, "fx_arcs", 64, GetArcs);
+    AddShape(pack, "fx_arcs", 64, [](float x, float y) { return GetArcs(x, y, 0.09f); });
+    AddShape(pack, "fx_arcs_rim", 64, [](float x, float y) { return GetArcs(x, y, 0.18f); });
+    AddShape(pack, "fx_dot", 32, [](float x, float y) { return GetDisc(x, y, 0.5f); });
+    AddShape(pack, "fx_dot_rim", 32, [](float x, float y) { return GetDisc(x, y, 0.85f); });
     AddReticuleEffect(pack, "reticule", "fx_arcs", TightReticule, WideReticule);
-    AddReticuleEffect(pack, "reticule_dot", "fx_spark", 0.014f, 0.014f);
-    AddReticuleEffect(pack, "reticule_reload", "fx_ring", TightReticule, WideReticule);
+    AddReticuleEffect(pack, "reticule_dot", "fx_dot", Dot, Dot);
+    EffectData reload; // shown at a twenty-fifth of its alpha
+    AddGrowingMark(reload, "fx_ring", 20, TightReticule, WideReticule);
+    reload.Write(pack, "reticule_reload");
     EffectData lockOn;
     AddMark(lockOn, "fx_arcs", 0.5f).Spin(2);
     lockOn.Write(pack, "lock_on");
@@ -75,7 +99,7 @@ void AddReticules(PackWriter& pack, LevelData& level)
     add("Reload", "reticule_reload");
     add("Dot", "reticule_dot");
     add("Forced_Walk", "reticule_dot");
-    DefineEffect(level, "FX_Reticule_Lockon", "lock_on", false, 0x90FFD060).Set("DefaultState", "On");
+    DefineEffect(level, "FX_Reticule_Lockon", "lock_on", false, 0xFFFFD060).Set("DefaultState", "On");
 }
 
 void AddDamageEffects(PackWriter& pack, LevelData& level)

@@ -45,18 +45,22 @@ void ShakeNearThreats(const Player& player)
 bool FollowCamera::Create(const NamedData* node, GDBHandle* out)
 {
     FollowCamera* const camera = AllocCamera<FollowCamera>(node, "Entity:FollowCamera", CAMERA_FOLLOW, Term);
-    camera->m_name = node->GetStringOrNull("Name");
-    camera->LoadParameters(*node);
-
-    CameraInterface& callbacks = camera->m_interface;
-    callbacks.m_pAimPoint = &camera->m_aimPoint;
-    callbacks.m_pFov = &camera->m_fov;
-    callbacks.m_pShake = &camera->m_shake;
-    callbacks.m_pfnUpdate = CallCamera<&FollowCamera::Update>;
-    callbacks.m_pfnOnActivate = CallCamera<&FollowCamera::Attach>;
-    callbacks.m_pfnOnDeactivate = CallCamera<&FollowCamera::Detach>;
-    callbacks.m_pfnLiveformUpdate = CallCamera<&FollowCamera::LiveformUpdate>;
+    camera->Init(*node);
     return FinishCamera(camera, out);
+}
+
+void FollowCamera::Init(const NamedData& node)
+{
+    m_name = node.GetStringOrNull("Name");
+    LoadParameters(node);
+
+    m_interface.m_pAimPoint = &m_aimPoint;
+    m_interface.m_pFov = &m_fov;
+    m_interface.m_pShake = &m_shake;
+    m_interface.m_pfnUpdate = CallCamera<&FollowCamera::Update>;
+    m_interface.m_pfnOnActivate = CallCamera<&FollowCamera::Attach>;
+    m_interface.m_pfnOnDeactivate = CallCamera<&FollowCamera::Detach>;
+    m_interface.m_pfnLiveformUpdate = CallCamera<&FollowCamera::LiveformUpdate>;
 }
 
 void FollowCamera::Term(void* camera)

@@ -29,12 +29,6 @@ constexpr float StickSmoothing = 0.8f;
 constexpr float SnapSeconds = 0.3f;
 constexpr float NearestSnapSquared = 3;
 
-// Bends the line from (0, 0) to (1, 1): downwards for a bias above 1.
-float Bias(float bias, float x)
-{
-    return x / (x + bias * (1 - x));
-}
-
 // Fine near the middle, and at its full rate before the rim.
 LookInput ReadStick()
 {
@@ -43,7 +37,7 @@ LookInput ReadStick()
     const float x = std::clamp(raw.x * Gain, -1.0f, 1.0f);
     const float y = std::clamp(raw.y * Gain, -1.0f, 1.0f);
     const float length = std::hypot(x, y);
-    const float scale = length > 0 && length < 1.1f ? Bias(3, std::min(length, 1.0f)) / length : 1;
+    const float scale = length > 0 && length < 1.1f ? BiasCurve(std::min(length, 1.0f), 3) / length : 1;
     return { x * scale, y * scale };
 }
 
@@ -168,7 +162,7 @@ float FollowCamera::AssistAim(bool stickMoves)
     const float y = 1 - 2 * pixel.y / Gfx::GetBackBufferHeight();
     const float offset = std::hypot(x, 0.8f * y);
     const bool turnsTowards = x * m_stickX + y * m_stickY > 0;
-    return offset < Radius ? (1 + Bias(turnsTowards ? 0.7f : 3, offset / Radius)) / 2 : 1;
+    return offset < Radius ? (1 + BiasCurve(offset / Radius, turnsTowards ? 0.7f : 3)) / 2 : 1;
 }
 
 // What a stick that is held to one side adds to itself.
@@ -176,7 +170,7 @@ float FollowCamera::AccelerateYaw(bool aiming)
 {
     constexpr float Growth = 0.04f; // in a frame
     constexpr float Gain = 1.8f;
-    const float limit = Bias(5, std::abs(m_stickX));
+    const float limit = BiasCurve(std::abs(m_stickX), 5);
     if (aiming || m_stickX == 0)
         m_yawAcceleration = 0;
     else if (limit > m_yawAcceleration)
