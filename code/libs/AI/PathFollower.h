@@ -71,7 +71,7 @@ struct PathFollower
     void Start();
 
     // Goes on by a distance. The placement stays untouched when he does not move; at the end of a one-way
-    // path only its translation is written.
+    // path only its translation is written. The end of a wait is noticed only by a call with a distance.
     PathFollowResult Update(float distance, Matrix44* placement);
 
     float GetSpeedFactor() const; // the path's progress at his place, from 0 to 1

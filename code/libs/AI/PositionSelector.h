@@ -98,6 +98,8 @@ private:
     bool HasRoomAt(const Vec3& point) const;
     void RejectCandidates();
     bool SelectPosition(SelectionMode mode, Vec3* out);
+    template<class IsBetter, class FindWorst>
+    void KeepBest(int count, IsBetter isBetter, FindWorst findWorst);
     void KeepNearest(const Vec3& reference, int count);
     void KeepFarthest(const Vec3& reference, int count);
     void KeepAlong(const Vec3& axis, float halfAngle, int count);

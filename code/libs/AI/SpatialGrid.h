@@ -44,10 +44,8 @@ public:
     bool PickRandomValidCell(const Vec3& point, float minDistance, float maxDistance, const GDBHandle* member,
                              Squad* squad, Vec3* out);
 
-    std::span<Cell> GetCells() const
-    {
-        return { m_pCells, m_pCells + m_count };
-    } // layer by layer, row by row
+    // Layer by layer, row by row.
+    std::span<Cell> GetCells() const { return { m_pCells, m_pCells + m_count }; }
     void DebugDraw() const;
 
 private:

@@ -10,7 +10,7 @@ public:
     static void Shutdown();
     static void Update();
     static void OnLevelEntitiesCreated();
-    static void OnLiveEdit(NamedData* node);
+    static void Broadcast(NamedData* node); // a live edit, to every squad
 
     static void SetPlayerSquad(const GDBHandle& squad);
     static Squad* GetPlayerSquad();      // null without one

@@ -77,6 +77,7 @@ struct NPC : CharacterBody
 
     PathFollower m_follower;
     bool m_followingPath = false;
+    bool m_reachedPathEnd = false; // of a one-way path, until it is given the next
     bool m_pathTurnsBody = true;
     Vec3 m_pathDirection = {};
     Vec3 m_facingOverride = {};

@@ -30,7 +30,8 @@ private:
 };
 
 // A character who walks or hovers along a path, as fast as its animation goes. Tethered, it goes on only
-// while the hero keeps up. It can carry effects on its bones, and speak.
+// while the hero keeps up. It can carry effects on its bones, and speak. One that is not removed at the end
+// of a one-way path goes straight on from there for as long as it is moving.
 struct PathFollowNPC : NPC
 {
     struct AttachedEffect
@@ -47,7 +48,6 @@ struct PathFollowNPC : NPC
 
     PathType m_pathType = PathType::PingPong;
     NameKey m_pathName;
-    bool m_hasFollowedPath = false;
     bool m_killAtEnd = false;
 
     bool m_tetherToActivePlayer = false;

@@ -19,6 +19,7 @@ LevelData::Node& AddBystander(PackWriter& pack, LevelData& level, const std::str
 // Walks to and fro through those points.
 LevelData::Node& AddWalker(PackWriter& pack, LevelData& level, const std::string& name,
                            const PersonLook& look, const std::vector<Vec3>& points);
-// Leads the way through those points, and waits when the hero is further off than the tether.
+// Leads the way through those points, and waits when the hero is further off than the tether. At the last
+// point she is gone: she would walk straight on from it, through any wall.
 LevelData::Node& AddGuide(PackWriter& pack, LevelData& level, const std::string& name, const PersonLook& look,
                           const std::vector<Vec3>& points, float tether);

@@ -4,6 +4,7 @@
 #include "Nav/NavData.h"
 #include "SampleData/Formats/DataBlock.h"
 
+#include <span>
 #include <vector>
 
 // What a navigation grid is written from. See NavSurvey.h for making one from collision.

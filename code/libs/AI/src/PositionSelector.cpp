@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <span>
 
 void PositionSelector::Init(const AIAgent* agent, const PositionSelectorSettings* settings,
                             const GDBHandle& owner, const SpatialGridSettings& gridSettings,
@@ -158,36 +159,39 @@ void PositionSelector::RejectCandidates()
     }
 }
 
+// Fills the shortlist, and then lets each further place replace the worst of it if it is better.
+template<class IsBetter, class FindWorst>
+void PositionSelector::KeepBest(int count, IsBetter isBetter, FindWorst findWorst)
+{
+    for (const SpatialGrid::Cell& cell : m_grid.GetCells())
+    {
+        if (!cell.m_valid)
+            continue;
+        if (m_shortlistCount < count)
+            m_shortlist[m_shortlistCount++] = cell.m_position;
+        else if (Vec3& worst = findWorst(std::span(m_shortlist, count)); isBetter(cell.m_position, worst))
+            worst = cell.m_position;
+    }
+}
+
+// Of equally far places, the last one kept makes room.
 void PositionSelector::KeepNearest(const Vec3& reference, int count)
 {
     const auto isNearer = [&](const Vec3& a, const Vec3& b)
     { return Distance(a, reference) < Distance(b, reference); };
-    for (const SpatialGrid::Cell& cell : m_grid.GetCells())
-    {
-        if (!cell.m_valid)
-            continue;
-        if (m_shortlistCount < count)
-            m_shortlist[m_shortlistCount++] = cell.m_position;
-        else if (Vec3* farthest = std::minmax_element(m_shortlist, m_shortlist + count, isNearer).second;
-                 isNearer(cell.m_position, *farthest))
-            *farthest = cell.m_position;
-    }
+    KeepBest(count, isNearer,
+             [&](std::span<Vec3> kept) -> Vec3&
+             { return *std::max_element(kept.rbegin(), kept.rend(), isNearer); });
 }
 
+// Of equally near places, the first one kept makes room.
 void PositionSelector::KeepFarthest(const Vec3& reference, int count)
 {
-    const auto isNearer = [&](const Vec3& a, const Vec3& b)
-    { return Distance(a, reference) < Distance(b, reference); };
-    for (const SpatialGrid::Cell& cell : m_grid.GetCells())
-    {
-        if (!cell.m_valid)
-            continue;
-        if (m_shortlistCount < count)
-            m_shortlist[m_shortlistCount++] = cell.m_position;
-        else if (Vec3* nearest = std::min_element(m_shortlist, m_shortlist + count, isNearer);
-                 isNearer(*nearest, cell.m_position))
-            *nearest = cell.m_position;
-    }
+    const auto isFarther = [&](const Vec3& a, const Vec3& b)
+    { return Distance(a, reference) > Distance(b, reference); };
+    KeepBest(count, isFarther,
+             [&](std::span<Vec3> kept) -> Vec3&
+             { return *std::max_element(kept.begin(), kept.end(), isFarther); });
 }
 
 void PositionSelector::KeepAlong(const Vec3& axis, float halfAngle, int count)

@@ -51,7 +51,7 @@ void SquadMgr::OnLevelEntitiesCreated()
     PlayerMgr::GetCurrentPlayer(&s_player);
 }
 
-void SquadMgr::OnLiveEdit(NamedData* node)
+void SquadMgr::Broadcast(NamedData* node)
 {
     CallAll(&SquadCallbacks::m_pfnLiveEdit, node);
 }

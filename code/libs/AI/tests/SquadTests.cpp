@@ -235,6 +235,21 @@ TEST_F(Positions, EachModeChoosesAmongThePlacesThatWillDo)
     EXPECT_FALSE(m_pSelector->SearchNewPosition(false));
 }
 
+TEST_F(Positions, OfEqualPlacesTheNearestKeepTheFirstAndTheFarthestTheLast)
+{
+    m_pSelector->m_gridSettings = { .m_columns = 2, .m_rows = 2, .m_spacing = 6 };
+    m_pWishes->m_maxCandidates = 3;
+    for (const auto& [mode, ownerZ, keptX] : { std::tuple{ SelectionMode::NearestToOwner, 9.0f, -3.0f },
+                                               { SelectionMode::FarthestFromOwner, -9.0f, 3.0f } })
+    {
+        m_pWishes->m_selectionMode = mode;
+        m_pWalker->MoveTo({ 0, 0, ownerZ });
+        ASSERT_TRUE(m_pSelector->SearchNewPosition(false));
+        for (const Vec3& spot : std::span(m_pSelector->m_shortlist, 3))
+            EXPECT_TRUE(spot.z > 0 || spot.x == keptX) << ownerZ;
+    }
+}
+
 TEST_F(Positions, NoSpotLiesInAWallOrUnderALowCeiling)
 {
     m_centre = { 0, 0, 0.6f };

@@ -75,8 +75,9 @@ ReticuleLook GetSpellLook(const Aiming& aiming, const SpellReticule& spell)
                  UsualAlpha };
 
     ReticuleLook look = { spell.m_colour, GetSpreadBlend(*aiming.m_request.m_pPlayer), 0.5f, 20, UsualAlpha };
-    const bool isHarmless = spell.m_state == RETICULE_FORCED_WALK ||
-                            (spell.m_state == RETICULE_DISARMIS && aiming.m_aimedEntityType == ExplodingBrazier::Kind);
+    const bool isHarmless =
+        spell.m_state == RETICULE_FORCED_WALK ||
+        (spell.m_state == RETICULE_DISARMIS && aiming.m_aimedEntityType == ExplodingBrazier::Kind);
     const TargetCategory aimed = isHarmless ? TargetCategory::None : GetAimedCategory(aiming.m_aimedEntity);
     if (aimed == TargetCategory::Evil)
     {

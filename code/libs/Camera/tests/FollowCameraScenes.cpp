@@ -183,9 +183,7 @@ TEST_F(FollowCameraScene, NeverShowsTheInsideOfAWall)
                             slant.AddMaterial({ .m_textures = { { "t_colour", "bricks" } } }));
     slant.Write(m_yard.m_pack, "slant");
     CollisionMeshData().AddMeshSet(slant).Write(m_yard.m_pack, "slant");
-    m_yard.Entity("Slant", "Terrain")
-        .SetText("RenderMesh", "slant")
-        .SetText("CollisionMesh", "slant");
+    m_yard.Entity("Slant", "Terrain").SetText("RenderMesh", "slant").SetText("CollisionMesh", "slant");
     EnterYard();
     SetFrameTime(33);
 

@@ -4,8 +4,8 @@
 #include "Camera/ZoomToEntityCamera.h"
 #include "Camera/tests/CameraSceneTest.h"
 #include "Game/Game.h"
-#include "SampleData/Formats/PortalData.h"
 #include "SampleData/Content/Things.h"
+#include "SampleData/Formats/PortalData.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 #include "tests/scene/Machine.h"
 
@@ -14,7 +14,8 @@
 
 namespace
 {
-constexpr const char* StagedCameras[] = { "ShotCamera", "Spline", "Zoom", "Duel", "CutSceneCamera", "OrbexCamera" };
+constexpr const char* StagedCameras[] = { "ShotCamera", "Spline",         "Zoom",
+                                          "Duel",       "CutSceneCamera", "OrbexCamera" };
 
 class StagedCameraScene : public CameraSceneTest
 {
@@ -138,12 +139,16 @@ TEST_F(StagedCameraScene, NumbersThatANodeLacksAreZero)
     m_yard.Entity("Statue", "Locator", { 2, 0, 12 });
     m_yard.Entity("Follow", "FollowCamera");
     m_yard.Entity("Shot", "ShotCamera");
-    m_yard.Entity("Spline", "SplineCamera").Set("CameraSpline", "ModelTrack").Set("TargetSpline", "ModelTargets");
+    m_yard.Entity("Spline", "SplineCamera")
+        .Set("CameraSpline", "ModelTrack")
+        .Set("TargetSpline", "ModelTargets");
     m_yard.Entity("Zoom", "ZoomToEntityCamera").Set("Target", "Statue");
     EnterYard();
     Remove("FollowCamera");
-    for (const auto& [name, eye] : { std::pair<const char*, Vec3>{ "Follow", {} }, { "Shot", {} },
-                                     { "Spline", { 5, 3, 0 } }, { "Zoom", { 2, 0, 12 } } })
+    for (const auto& [name, eye] : { std::pair<const char*, Vec3>{ "Follow", {} },
+                                     { "Shot", {} },
+                                     { "Spline", { 5, 3, 0 } },
+                                     { "Zoom", { 2, 0, 12 } } })
     {
         Activate(name);
         EXPECT_TRUE(IsAt(Eye(), eye, 0.05f)) << name;
@@ -270,7 +275,8 @@ TEST_F(StagedCameraScene, ASplineCameraKeepsToItsDirection)
 TEST_F(StagedCameraScene, ASplineCameraRollsWithItsTrackWhenTold)
 {
     for (const char* name : { "Level", "Rolling" })
-        AddSplineCamera(m_yard.m_level, name, { { 0, 1, -25 }, { 0, 1, 15 } }, { { 0, 1, -20 }, { 0, 1, 20 } }, 0)
+        AddSplineCamera(m_yard.m_level, name, { { 0, 1, -25 }, { 0, 1, 15 } },
+                        { { 0, 1, -20 }, { 0, 1, 20 } }, 0)
             .Set("ApplyTilt", *name == 'R')
             .Set("TiltDamping", 0.9f);
     for (LevelData::Node& node : m_yard.m_level.GetNodes())

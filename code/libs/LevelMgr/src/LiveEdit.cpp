@@ -187,7 +187,7 @@ void LiveEdit::OnValueMessage(const CommsMessageData& message, void*)
     PathMgr::OnLiveEditAll(node);
     PlayerMgr::OnLiveEdit(node);
     SpellsMgr::OnLiveEdit(node);
-    SquadMgr::OnLiveEdit(node);
+    SquadMgr::Broadcast(node);
     RegionMgr::OnLiveEditAll(node);
 }
 

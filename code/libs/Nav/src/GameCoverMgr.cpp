@@ -18,6 +18,9 @@ struct GameCoverPointsData
     GameCoverBlock* m_pBlock;
     std::uint32_t m_pointCount;
 
+    void Load(const char* name, GameCoverBlock* block);
+    void Release() const;
+
     template<class Visit>
     void ForEachPoint(Visit visit) const
     {
@@ -53,9 +56,16 @@ std::uint32_t CountPoints(const char* name, const GameCoverBlock* block)
     return 0;
 }
 
-void Release(const GameCoverPointsData& set)
+void GameCoverPointsData::Load(const char* name, GameCoverBlock* block)
 {
-    set.ForEachPoint(
+    *this = { block, CountPoints(name, block) };
+    // What a file holds in a handle names nothing of ours.
+    ForEachPoint([](GameCoverPoint& point) { point.m_handle = point.m_reservedBy = {}; });
+}
+
+void GameCoverPointsData::Release() const
+{
+    ForEachPoint(
         [](GameCoverPoint& point)
         {
             s_hash.Remove(point.m_position);
@@ -198,10 +208,7 @@ void GameCoverMgr::DebugDrawTouched(const Vec3& point, float radius)
 
 void GameCoverMgr::OnCoverDataLoaded(GDBResType, const char* name, void* data, int)
 {
-    GameCoverBlock* const block = static_cast<GameCoverBlock*>(data);
-    // What a file holds in a handle names nothing of ours.
-    s_sets.PushBack({ block, CountPoints(name, block) })
-        ->ForEachPoint([](GameCoverPoint& point) { point.m_handle = point.m_reservedBy = {}; });
+    s_sets.PushBack({})->Load(name, static_cast<GameCoverBlock*>(data));
 }
 
 void GameCoverMgr::OnCoverDataUnloaded(GDBResType, const char*, void* data, int)
@@ -209,7 +216,7 @@ void GameCoverMgr::OnCoverDataUnloaded(GDBResType, const char*, void* data, int)
     for (GameCoverPointsData& set : s_sets)
         if (set.m_pBlock == data)
         {
-            Release(set);
+            set.Release();
             s_sets.Remove(&set);
         }
 }

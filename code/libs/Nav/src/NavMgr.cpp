@@ -142,6 +142,7 @@ void NavMgr::EndLevel()
         while (NavJoin** join = grid->m_pRuntime->m_lstJoins.GetFirst())
             (*join)->Disconnect();
         grid->ClearCellBits(NAV_CELL_DYNAMIC_BLOCKER);
+        grid->m_refloodRequested = true; // its ways still lead round them, and it may stay loaded
     }
     g_navScratch.m_lineCells.Reset();
     g_navScratch.m_route.Reset();

@@ -201,13 +201,18 @@ TEST_F(NavGrid, JoinsTheWaysOfBothEndsWhereTheySeeEachOther)
     EXPECT_EQ(Plot(grid, { 0, 0, 0 }, { 4, 0, 0 }), "none");
 }
 
-TEST_F(NavGrid, RoutesGoRoundADoorAfterTheNextUpdate)
+TEST_F(NavGrid, RoutesGoRoundADoorFromTheNextUpdateUntilTheLevelEnds)
 {
     NavData& grid = LoadGrid(DrawGrid({ "0..", ".#.", "..." }));
     grid.MarkRectCells({ 1, 0, 0 }, { 1, 0, 0 }, false);
     EXPECT_EQ(Plot(grid, { 2, 0, 0 }, { 0, 0, 0 }), "none");
     NavMgr::Update();
     EXPECT_EQ(Plot(grid, { 2, 0, 0 }, { 0, 0, 0 }), "2,0 2,1 2,2 1,2 0,2 0,2 0,1 0,0 0,0 ");
+
+    NavMgr::EndLevel();
+    NavMgr::BeginLevel();
+    NavMgr::Update();
+    EXPECT_EQ(NavData::GetStepToSeed(*grid.GetCell({ 2, 0 }), 0), (NavCell{ -1, 0 }));
 }
 
 TEST_F(NavGrid, NoRouteSlipsThroughADoorThatStandsAslant)

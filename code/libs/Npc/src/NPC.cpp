@@ -41,9 +41,11 @@ void FillRecords(NPC* npc, const NpcDesc& desc)
 
 void AdvanceOnPath(NPC* npc, float distance)
 {
+    if (!npc->m_follower.m_path.Get())
+        return npc->StopFollowingPath();
     Matrix44 placement = npc->m_worldMatrix;
-    if (!npc->m_follower.m_path.Get() ||
-        npc->m_follower.Update(distance, &placement) == PathFollowResult::Ended)
+    npc->m_reachedPathEnd = npc->m_follower.Update(distance, &placement) == PathFollowResult::Ended;
+    if (npc->m_reachedPathEnd)
         return npc->StopFollowingPath();
     npc->m_pathDirection = placement.GetRow(2);
     if (npc->m_pathTurnsBody)
@@ -207,6 +209,7 @@ void NPC::FollowPath(Path* path, PathType type, bool upright, PathStartDirection
     m_follower.m_canWait = true;
     m_follower.SetPath(type, direction, upright, path->m_handle);
     m_followingPath = true;
+    m_reachedPathEnd = false;
 }
 
 void NPC::StopFollowingPath()

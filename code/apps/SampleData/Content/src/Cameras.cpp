@@ -14,8 +14,9 @@ LevelData::Node& AddEntity(LevelData& level, const std::string& name, const char
     return level.Add(name).Set("EntityType", type).Set("Creation", "Immediate");
 }
 
-// Over the right shoulder of a figure of 1.8 m. The side distance keeps the reticule clear of him; the less of
-// it, the less a wall at that shoulder pushes the camera in. From the close heights he is below the picture.
+// Over the right shoulder of a figure of 1.8 m. The side distance keeps the reticule clear of him; the less
+// of it, the less a wall at that shoulder pushes the camera in. From the close heights he is below the
+// picture.
 void AddFollowCamera(LevelData& level)
 {
     AddEntity(level, "FollowCamera", "FollowCamera")

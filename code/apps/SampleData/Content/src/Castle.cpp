@@ -205,7 +205,9 @@ void Castle::TeachWalking()
     AddTip(m_level, "TIP_SPRINT", room.Between(10, 17));
 
     AddGuide(m_pack, m_level, "Velmira", { .m_robe = 0x6A3C78, .m_cape = 0x2A2040 },
-             { room.At(1.8f, 11), room.At(0.8f, 16), Storeroom.At(0.8f, 2), Storeroom.At(5, 8) }, 6);
+             { room.At(1.8f, 11), room.At(0.8f, 16), Storeroom.At(0.8f, 2), Storeroom.At(4.6f, 8),
+               Storeroom.At(4.4f, 11.9f) },
+             6);
     AddDialogue(m_level, "Greeting", { { "Velmira", "HALL_HELLO" }, { "Player_Actor", "HALL_ANSWER" } });
     AddConversation(m_level, "Greeting", room.Between(7, 12));
 }

@@ -83,6 +83,7 @@ LevelData::Node& AddGuide(PackWriter& pack, LevelData& level, const std::string&
 {
     return AddOnPath(pack, level, name, "PathFollowNPC", look, points)
         .Set("PathType", "OneWayPath")
+        .Set("EndOfPathBehavior", "Kill")
         .Set("TetherToActivePlayer", "True")
         .Set("TetherDistance", tether);
 }

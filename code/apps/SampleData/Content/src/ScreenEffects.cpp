@@ -51,8 +51,8 @@ EffectData::Layer& AddMark(EffectData& effect, const char* texture, float size)
 
 // A particle takes the effect's blend at its birth, so a mark that grows with it is born anew all the time.
 // The copies that lie over each other also make up for the low alpha at which the game shows a reticule.
-void AddGrowingMark(EffectData& effect, const std::string& texture, int copies, float size,
-                                  float fullSize, std::uint32_t colour = 0xFFFFFFFF)
+void AddGrowingMark(EffectData& effect, const std::string& texture, int copies, float size, float fullSize,
+                    std::uint32_t colour = 0xFFFFFFFF)
 {
     constexpr float Life = 0.05f;
     EffectData::Layer& mark = effect.AddLayer(texture, ParticleLook::Plain).OverScene().Tinted();
@@ -61,7 +61,8 @@ void AddGrowingMark(EffectData& effect, const std::string& texture, int copies, 
 }
 
 // The dark rim sets it off from bright ground.
-void AddReticuleEffect(PackWriter& pack, const char* name, const std::string& shape, float size, float fullSize)
+void AddReticuleEffect(PackWriter& pack, const char* name, const std::string& shape, float size,
+                       float fullSize)
 {
     EffectData effect;
     AddGrowingMark(effect, shape, 5, size, fullSize);

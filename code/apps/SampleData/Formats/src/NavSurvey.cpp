@@ -10,9 +10,12 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <list>
 #include <optional>
+#include <span>
 #include <stdexcept>
 #include <utility>
+#include <vector>
 
 namespace
 {

@@ -31,7 +31,7 @@ void UpdateTether(PathFollowNPC* npc)
 void PostLoad(void* owner)
 {
     PathFollowNPC* const npc = static_cast<PathFollowNPC*>(owner);
-    if (!npc->m_hasFollowedPath)
+    if (!npc->m_followingPath)
         npc->SetPath(npc->m_pathName);
 }
 
@@ -41,7 +41,7 @@ void Update(void* owner)
     npc->Update();
     UpdateTether(npc);
     npc->m_hover.ApplyParameters();
-    if (npc->m_killAtEnd && npc->m_hasFollowedPath && !npc->m_followingPath)
+    if (npc->m_killAtEnd && npc->m_reachedPathEnd)
         PathFollowNPC::Destroy(npc);
 }
 
@@ -160,8 +160,5 @@ void PathFollowNPC::SetPath(const NameKey& name)
 {
     m_pathName = name;
     if (Path* path = EntityRef<Path>::Find(m_pathName.GetText()).Get())
-    {
         FollowPath(path, m_pathType, true, PathStartDirection::ByFacing);
-        m_hasFollowedPath = true;
-    }
 }
