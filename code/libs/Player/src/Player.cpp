@@ -12,6 +12,7 @@
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "MissionMgr/WraithelBattleMgr.h"
+#include "Npc/FriendMgr.h"
 #include "Physics/PhysObj.h"
 #include "Player/InventoryMgr.h"
 #include "Player/PlayerMgr.h"
@@ -122,8 +123,6 @@ void GiveVoice(Hero& hero)
         *out = Hero::Of(owner).m_headPosition;
         return true;
     };
-    dialogue.m_pfnLookAt = [](void* owner, const Vec3& point)
-    { Hero::Of(owner).m_animation.LookAt(Hero::Of(owner), point); };
     dialogue.m_voice = AudioManager::GetIDFromString(node.GetText("Character", hero.m_name.GetText()));
     DialogueController::AddEntity(&hero.m_handle, &dialogue);
 }
@@ -135,7 +134,10 @@ void LeadSquad(Hero& hero)
     hero.m_steering.Init(&hero, &hero.m_worldMatrix, SteeringRadius);
     SteeringMgr::AddMember(&hero.m_handle, &hero.m_steering);
     hero.m_agent = { &hero, hero.m_worldMatrix.GetTranslationAddress(), Hero::Radius };
-    hero.m_squadMember = { &hero, &hero.m_agent, &hero.m_health };
+    hero.m_squadMember = { .m_pOwner = &hero,
+                           .m_pAgent = &hero.m_agent,
+                           .m_pHealth = &hero.m_health,
+                           .m_pfnIsInCombat = [](void*) { return FriendMgr::CountNPCs() > 0; } };
     SquadMemberMgr::Add(&hero.m_handle, &hero.m_squadMember);
 
     Squad* squad = SquadMgr::GetPlayerSquad();

@@ -168,13 +168,6 @@ void PlayerAnimation::PlayFlinch(Hero& hero)
         PlayGesture(hero, "Flinch", 0.3f);
 }
 
-void PlayerAnimation::LookAt(Hero& hero, const Vec3& point)
-{
-    m_lookTime = 1;
-    hero.m_lookAt.m_active = true;
-    hero.m_lookAt.SetTarget(point, hero.m_headPosition);
-}
-
 void PlayerAnimation::UpdateUpperBody(Hero& hero)
 {
     constexpr float RaiseSeconds = 0.08f; // in time for the quickest cast
@@ -216,11 +209,6 @@ void PlayerAnimation::SetParameters(Hero& hero)
 
 void PlayerAnimation::Update(Hero& hero)
 {
-    if (m_lookTime > 0)
-    {
-        m_lookTime = Approach(m_lookTime, 0, GetFrameSeconds());
-        hero.m_lookAt.m_active = m_lookTime > 0;
-    }
     hero.m_lookAt.Update();
     if (!GetCommonInfo(hero))
         return;

@@ -22,7 +22,6 @@ struct PlayerAnimation
     float m_upperBodyWeight = 0;
     float m_gestureTime = 0; // that a cast or a flinch still has the upper body for
     float m_strafeAngle = 0; // from his forward to his way, in radians
-    float m_lookTime = 0;    // at a speaker
     float m_rootOffset = 0;  // by which the ground under his feet lifts or lowers his models
 
     int m_wandBone = -1;
@@ -37,7 +36,6 @@ struct PlayerAnimation
     void Request(Hero& hero, const char* state);  // it stands until his own choice changes
     void PlayCast(Hero& hero);
     void PlayFlinch(Hero& hero);
-    void LookAt(Hero& hero, const Vec3& point); // for a moment
 
     // Before the animation's update, after it, and when he has his final place.
     void Update(Hero& hero);

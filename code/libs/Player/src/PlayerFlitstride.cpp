@@ -218,7 +218,7 @@ void TakeOff(const Vec3& start)
     if (!player)
         return End();
     Hero& hero = Hero::Of(player);
-    if (!hero.IsFree() || Distance(start, s_dash.m_goal) < ShortestDash)
+    if (!hero.IsFree() || hero.IsCarried() || Distance(start, s_dash.m_goal) < ShortestDash)
     {
         hero.PostSound("Play_Flitstride_Refused");
         return End();

@@ -16,11 +16,17 @@ constexpr float DeepestStep = 0.5f; // downwards, without falling
 constexpr float GroundProbeDepth = 50;
 constexpr float LongestStride = 0.25f; // between two looks at the ground, so that a slope stays below them
 constexpr float SteepestSlope = 0.55f; // the height of its normal
+constexpr float Inset = 0.05f;         // of the rays that feel for walls, from the outline of his body
 constexpr float Slack = 0.001f;
 
 bool FindFooting(const Vec3& feet, float* height)
 {
     return FindGround(feet + WorldUp * Player::BodyHeightOffset, GroundProbeDepth, height);
+}
+
+bool FindWall(const Vec3& start, const Vec3& delta, RayQueryResult* hit)
+{
+    return FindObstacle(start, delta, hit) && std::fabs(hit->m_normal.y) <= SteepestSlope;
 }
 
 // Takes from the step what would carry his body into a wall, and leaves what runs along it.
@@ -29,8 +35,7 @@ bool SlideAlongWall(const Vec3& feet, float height, Vec3* step)
     const float length = step->Length();
     const Vec3 start = feet + WorldUp * height;
     RayQueryResult hit;
-    if (length < Slack || !FindObstacle(start, *step * (1 + Hero::Radius / length), &hit) ||
-        std::fabs(hit.m_normal.y) > SteepestSlope)
+    if (length < Slack || !FindWall(start, *step * (1 + Hero::Radius / length), &hit))
         return false;
     const Vec3 normal = Flattened(hit.m_normal).Normalized();
     const float room = std::max((start - hit.m_point).Dot(normal) - Hero::Radius, 0.0f);
@@ -41,18 +46,29 @@ bool SlideAlongWall(const Vec3& feet, float height, Vec3* step)
     return true;
 }
 
+// Cuts the step short of a corner that his flank would pass by, or it could take him through a slit.
+Vec3 StopAtCorners(const Vec3& feet, Vec3 step)
+{
+    const Vec3 direction = GetLevelDirection(step, {});
+    const Vec3 flank = WorldUp.Cross(direction) * (Hero::Radius - Inset);
+    const Vec3 centre = feet + WorldUp * (Hero::Height / 2);
+    for (const Vec3& start : { centre + flank, centre - flank })
+        if (RayQueryResult hit; step.Length() > Slack && FindWall(start, step + direction * Inset, &hit))
+            step = direction * std::max(Distance(start, hit.m_point) - Inset, 0.0f);
+    return step;
+}
+
 // The physics step only pushes him out of what he overlaps: a long step would pass through.
-Vec3 ClipStep(const Hero& hero, Vec3 step)
+Vec3 ClipStep(const Hero& hero, const Vec3& feet, Vec3 step)
 {
     constexpr int MostWalls = 2; // with more, he stands in a corner
-    constexpr float Inset = 0.05f;
     const float heights[] = { Player::BodyHeightOffset + Inset, Hero::Height / 2,
                               (hero.IsCrouched() ? Hero::CrouchedHeight : Hero::Height) - Inset };
-    const auto slide = [&](float height) { return SlideAlongWall(hero.GetPosition(), height, &step); };
+    const auto slide = [&](float height) { return SlideAlongWall(feet, height, &step); };
     for (int walls = 0; std::ranges::any_of(heights, slide); ++walls)
         if (walls == MostWalls)
             return {};
-    return step;
+    return StopAtCorners(feet, step);
 }
 
 void Turn(Hero& hero)
@@ -217,7 +233,7 @@ void PlayerMovement::Move(Hero& hero)
     }
 
     Turn(hero);
-    const Vec3 step = ClipStep(hero, m_step);
+    const Vec3 step = ClipStep(hero, hero.GetPosition(), m_step);
     Vec3 position = hero.GetPosition() + step;
     if (Player::FollowsGround)
     {
@@ -227,25 +243,40 @@ void PlayerMovement::Move(Hero& hero)
     hero.m_worldMatrix.SetTranslation(position);
 }
 
-// To what the physics step has pushed his body out of.
+// To what the physics step has pushed his body out of, though not into a wall.
 void PlayerMovement::GiveWay(Hero& hero) const
 {
     const Vec3 before = hero.GetPosition();
     hero.SnapToCollisionBody();
-    const Vec3 push = Flattened(hero.GetPosition() - before);
-    if (!Player::FollowsGround || push.IsZero())
+    const Vec3 push = ClipStep(hero, before, Flattened(hero.GetPosition() - before));
+    Vec3 position = before + push;
+    if (Player::FollowsGround && !push.IsZero())
+    {
+        // Where that would be over the rim of the world, there was no room for his step.
+        const Vec3 pushed = FollowGround(before, push);
+        position = Flattened(pushed - position).Length() < Slack ? pushed : m_frameStart;
+    }
+    hero.m_worldMatrix.SetTranslation(position);
+}
+
+// The pushes are rough, and in a nook they would rock him to and fro: a step that ends up gaining nothing is
+// not taken. What throws him back further than he stepped is moving itself.
+void PlayerMovement::TakeBackVainStep(Hero& hero) const
+{
+    const Vec3 way = Flattened(hero.GetPosition() - m_frameStart);
+    if (way.IsZero() || way.Dot(m_step) > 0 || way.Length() >= m_step.Length() || m_fallSpeed > 0)
         return;
-    // Where that would be over the rim of the world, there was no room for his step.
-    const Vec3 pushed = FollowGround(before, push);
-    const bool hasRoom = Flattened(pushed - hero.GetPosition()).Length() < Slack;
-    hero.m_worldMatrix.SetTranslation(hasRoom ? pushed : m_frameStart);
+    hero.m_worldMatrix.SetTranslation(m_frameStart);
 }
 
 void PlayerMovement::FollowBody(Hero& hero)
 {
     constexpr float HeadwayRate = 8;
     if (!hero.IsCarried() && !hero.IsDashing())
+    {
         GiveWay(hero);
+        TakeBackVainStep(hero);
+    }
 
     const float seconds = GetFrameSeconds();
     if (seconds <= 0)

@@ -44,6 +44,7 @@ private:
     Vec3 FollowGround(Vec3 position, const Vec3& step) const;
     void Fall(Vec3* position);
     void GiveWay(Hero& hero) const;
+    void TakeBackVainStep(Hero& hero) const;
     void UpdateNoise(const Hero& hero);
 };
 

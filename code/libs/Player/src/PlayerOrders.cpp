@@ -26,8 +26,8 @@ enum Action
 
 bool TakesOrders(const Hero& hero)
 {
-    return !hero.m_cinematicLock && !hero.m_restarting && hero.m_health > 0 && !CameraMgr::IsCinematic() &&
-           !g_qteActive;
+    return !hero.m_cinematicLock && !hero.m_restarting && !hero.m_dead && hero.m_health > 0 &&
+           !CameraMgr::IsCinematic() && !g_qteActive;
 }
 
 bool HasChaseFlag(std::uint32_t flag)

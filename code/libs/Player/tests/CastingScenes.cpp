@@ -85,6 +85,8 @@ TEST_F(HeroCastScene, HeHitsWhatTheReticuleIsOn)
             const std::optional<HitMessage> hit = AwaitHit();
             ASSERT_TRUE(hit && CameraMgr::GetActiveCameraAimPoint());
             EXPECT_LT(Distance(hit->m_point, *CameraMgr::GetActiveCameraAimPoint()), 0.2f);
+            const Matrix44& view = *CameraMgr::GetActiveCameraMatrix(); // the reticule is in its middle
+            EXPECT_LT((hit->m_point - view.GetTranslation()).Cross(view.GetRow(2)).Length(), 0.2f);
             EXPECT_EQ(hit->m_flags & (SPELL_FLAG_FROM_COVER | SPELL_FLAG_BLIND_FIRE), c.m_coverFlags);
         }
 }

@@ -1,6 +1,8 @@
 #include "AI/TargetMgr.h"
-#include "GameUtils/GameUtils.h"
+#include "Entity/DestructableCover.h"
+#include "Entity/Turret.h"
 #include "Player/tests/HeroSceneTest.h"
+#include "SampleData/Content/Props.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 
 class HeroCoverScene : public HeroSceneTest
@@ -139,7 +141,6 @@ TEST_F(HeroCoverScene, WaysOutOfCover)
               Hero().m_permissions.m_move = true;
           },
           false },
-        { "the end of the wall", [] { KillEntity(false, "Wall0"); }, true },
     };
     for (const auto& c : cases)
     {
@@ -150,4 +151,24 @@ TEST_F(HeroCoverScene, WaysOutOfCover)
         EXPECT_EQ(!Hero().IsInCover(), c.m_leaves);
         Run(2);
     }
+}
+
+TEST_F(HeroCoverScene, ATurretShootsHisCoverAwayAndThenHim)
+{
+    AddBreakableWall(m_yard.m_pack, m_yard.m_level, "Crumbling", { -10, 0, 2.25f }, 0, 2);
+    m_yard.Entity("Turret", "Turret", { -10, 0.7f, 12 })
+        .Set("Target", "Aldren")
+        .Set("ScriptedSpell", "Dolorix")
+        .Set("NumberOfShots", -1)
+        .Set("ShotRepeatTime", 0.7f);
+    Enter(m_yard);
+    TakeCover({ -10, 0, 1 });
+    Find<Turret>("Turret")->m_enabled = true;
+    ASSERT_TRUE(RunUntil([] { return Hero().m_cover.m_subState == COVER_BREAK; }, 20));
+    EXPECT_GT(Find<DestructableCover>("Crumbling")->m_currentStage, 0);
+    EXPECT_EQ(Hero().m_health, Hero().m_maximumHealth);
+    Run(0.3f);
+    TakePicture("hero_loses_cover");
+    EXPECT_EQ(Hero().GetState(), PLR_STATE_MOVE);
+    EXPECT_TRUE(RunUntil([] { return Hero().m_health < Hero().m_maximumHealth; }));
 }

@@ -3,7 +3,10 @@
 #include "Player/PlayerStats.h"
 #include "Player/tests/HeroSceneTest.h"
 #include "RenderMgr/RenderMgrModel.h"
+#include "SampleData/Content/Regions.h"
 #include "SampleData/Content/Things.h"
+#include "SampleData/Formats/NavSurvey.h"
+#include "ceFrontEnd/GameEventManager.h"
 
 class HeroDashScene : public HeroSceneTest
 {
@@ -133,6 +136,21 @@ TEST_F(HeroDashScene, RegionsOnTheWayHaveTheirSay)
     EXPECT_NEAR(PlayerStats::Get().m_dashDistance, 17, 0.05f);
 }
 
+TEST_F(HeroDashScene, TheRegionThatHeStartsInIsLeftOnceAndOnlyWhenHeReallyGoes)
+{
+    m_yard.Floor(40, 40).Hero({ 0, 0, -5 });
+    LevelData::Node& start = AddEventRegion(m_yard.m_level, "Start", {}, { 20, 3, 2 });
+    AddEvent(start, "ON_ENTER", "PlaySFX").Set("SFXName", "In");
+    AddEvent(start, "ON_EXIT", "PlaySFX").Set("SFXName", "Out");
+    AddTripwire("Disallow", "DISALLOW_FLITSTRIDE", { 5, 0, 5 });
+    Enter(m_yard);
+    PlayerFlitstride::Enabled = true;
+    EXPECT_EQ(DashAt(5), 0);
+    EXPECT_EQ(std::pair(CountHeard("In"), CountHeard("Out")), std::pair(1, 0));
+    EXPECT_NEAR(DashAt(0), 8, 0.01f);
+    EXPECT_EQ(std::pair(CountHeard("In"), CountHeard("Out")), std::pair(1, 1));
+}
+
 TEST_F(HeroDashScene, AGapIsCrossedOnlyIntoARegionThatInvitesHim)
 {
     m_yard.Floor(20, 6.2f).Hero({});
@@ -143,4 +161,33 @@ TEST_F(HeroDashScene, AGapIsCrossedOnlyIntoARegionThatInvitesHim)
     EXPECT_NEAR(DashAt(0), 3, 0.01f);
     EXPECT_NEAR(DashAt(5), 8, 0.01f);
     EXPECT_NEAR(Where().y, -1, 0.01f);
+}
+
+TEST_F(HeroDashScene, FromANavigationGridHeLandsOnlyOnOne)
+{
+    m_yard.Floor(40, 40).Hero({}).Wall({ 3, 0, 3 }, { 2, 1, 0.5f });
+    AddNavigation(m_yard.m_pack, m_yard.m_level, "world/yard", { { -6, -1, -6 }, { 6, 2.5f, 6 }, {} });
+    Enter(m_yard);
+    PlayerFlitstride::Enabled = true;
+    EXPECT_NEAR(DashAt(0), 5.7f, 0.35f);
+    EXPECT_NEAR(DashAt(3), 5.7f, 0.35f); // over what is cut out of it
+    EXPECT_NEAR(DashAt(12), 8, 0.01f);
+}
+
+TEST_F(HeroDashScene, ATimelineThatTakesHimInTheSameFrameComesFirst)
+{
+    AddRegion("Scene", "Region_GameEvent", {}).Set("GameEvent", "Take");
+    Enter(m_yard.Floor(20, 40).Hero({ 0, 0, -5 }));
+    GameEventManager::Register("Take",
+                               [](const char*, CeScreen*)
+                               {
+                                   Hero().EnterTimelineControl();
+                                   Hero().m_timeline.m_active = true;
+                               });
+    PlayerFlitstride::Enabled = true;
+    Hero().m_worldMatrix = MatrixIdentity;
+    Press(VK_LCONTROL);
+    Run(0.5f);
+    EXPECT_TRUE(Hero().m_timeline.m_active);
+    EXPECT_EQ(Where().z, 0);
 }

@@ -1,7 +1,12 @@
+#include "Game/Game.h"
 #include "Game/GameSettings.h"
 #include "GameUtils/Difficulty.h"
 #include "Player/PlayerStats.h"
 #include "Player/tests/HeroSceneTest.h"
+#include "SampleData/Content/Props.h"
+#include "SampleData/Content/Sounds.h"
+#include "SampleData/Formats/ScreenWriter.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
 
 class HeroHealthScene : public HeroSceneTest
 {
@@ -38,14 +43,13 @@ TEST_F(HeroHealthScene, WhichHitsHurt)
               hit.m_sender = Hero().m_handle;
           },
           true },
-        { "by the option", [](HitMessage&) { Hero().m_invulnerable = true; }, false },
         { "a script's", [](HitMessage&) { Hero().m_scriptedHit = Player::Invincible = true; }, true },
         { "the next one", [](HitMessage&) { Player::Invincible = true; }, false },
     };
     for (const auto& c : cases)
     {
         Hero().m_health = Hero().m_maximumHealth;
-        Hero().m_invulnerable = Player::Invincible = false;
+        Player::Invincible = false;
         HitMessage hit = MakeHit(20);
         c.m_pfnPrepare(hit);
         Strike(hit);
@@ -53,6 +57,42 @@ TEST_F(HeroHealthScene, WhichHitsHurt)
             << c.m_pCase;
     }
     EXPECT_EQ(CountHeard("Play_Player_Hit"), 3);
+}
+
+TEST_F(HeroHealthScene, ATurretsHitsShowWhereItStandsAndReddenTheScreen)
+{
+    const auto isRed = [](int red, int green, int blue) { return red > green + 40 && red > blue + 40; };
+    AddTurret(m_yard.m_pack, m_yard.m_level, "Turret", { 10, 0, -1 }, "Aldren");
+    Enter(m_yard);
+    Hero().m_health = Hero().m_maximumHealth = 45;
+    const float atFirst = TakePicture("hero_unhurt").GetShare(isRed);
+    ASSERT_TRUE(RunUntil([] { return WasHeard("Play_Player_Hit"); }, 20));
+    Run(0.3f);
+    const ScreenPicture hit = TakePicture("hero_hit_from_the_right");
+    int pointer = 0;
+    for (float x = 0.56f; x < 0.72f; x += 0.002f)
+        pointer += (hit.At(x, 0.52f) >> 16) > 200 && (hit.At(x, 0.52f) >> 8 & 0xFF) < 110;
+    EXPECT_GE(pointer, 8);
+
+    ASSERT_TRUE(RunUntil([] { return CountHeard("Play_Player_Hit") == 3; }, 20));
+    Run(1.5f);
+    EXPECT_GT(TakePicture("hero_hurt").GetShare(isRed), atFirst + 0.02f);
+}
+
+TEST_F(HeroHealthScene, TheOptionKeepsHimAlive)
+{
+    FrontEndPackage package;
+    ScreenWriter(package, "Cheats").Group({}).ShownIf("GodBool");
+    package.Write(m_yard.m_pack, "cheats");
+    Enter(m_yard);
+    CeScreen* const screen = CeFrontEndMgr::FindScreen("Cheats");
+    for (const bool isOn : { true, false })
+    {
+        CeFrontEndMgr::SetScreenBool(screen, "GodBool", isOn);
+        Game::ReadOptionsFromScreen(screen);
+        Strike(MakeHit(1000));
+        EXPECT_EQ(Hero().m_dead, !isOn);
+    }
 }
 
 TEST_F(HeroHealthScene, HealthReturnsAfterADelayAndTwiceAsFastInCover)
@@ -104,6 +144,7 @@ TEST_F(HeroHealthScene, DeathLeadsBackToTheCheckpointWithItsSpell)
         .Set("Type", "Box")
         .Set("Size", Vec3{ 4, 4, 2 })
         .Set("TriggeredBy", "Aldren");
+    AddLocationSound(m_yard.m_level);
     g_gameSettings.m_storyProgress = NameHash("credits"); // so that he has a choice
     Enter(m_yard);
     const GDBHandle first = Hero().m_handle;
@@ -120,6 +161,16 @@ TEST_F(HeroHealthScene, DeathLeadsBackToTheCheckpointWithItsSpell)
     EXPECT_EQ(CountHeard("Play_Player_Death"), 1);
     EXPECT_EQ(PlayerStats::Get().m_deaths, 1);
 
+    // A boss's quick-time event heals whomever it finds.
+    Hero().m_health = Hero().m_maximumHealth;
+    Press('2');
+    EXPECT_EQ(Hero().m_loadout.m_current.m_type, SPELL_TORPEX);
+
+    EXPECT_TRUE(RunUntil([] { return WasHeard("Music_Death"); }, 1));
+    const CeScreen* const hint = CeFrontEndMgr::FindScreen("ScreenMess_DeathTip_SCN");
+    EXPECT_TRUE(RunUntil([&] { return CeFrontEndMgr::IsScreenActive(hint); }));
+    Run(1);
+    TakePicture("hero_death_hint");
     ASSERT_TRUE(RunUntil([&] { return !PlayerMgr::FindPlayer(first); }, 20));
     EXPECT_EQ(GetDamage(), 0);
     Run(0.2f);

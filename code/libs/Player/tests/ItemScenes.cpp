@@ -1,12 +1,11 @@
-#include "Entity/Locator.h"
-#include "Game/FrontEnd.h"
-#include "Game/Game.h"
-#include "InteractionMgr/InteractionMgr.h"
+#include "Entity/HealthVignette.h"
+#include "Game/tests/MenuSceneTest.h"
 #include "LevelMgr/LevelMgr.h"
 #include "LevelMgr/SaveMgr.h"
-#include "MissionMgr/MissionMgr.h"
 #include "Player/InventoryMgr.h"
 #include "Player/tests/HeroSceneTest.h"
+#include "SampleData/Content/Props.h"
+#include "SampleData/Content/Regions.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 
 #include <set>
@@ -49,6 +48,19 @@ TEST_F(HeroItemScene, PotionsActAtOnce)
     EXPECT_TRUE(!Exists("FX_Luck") && Exists("FX_LuckEnds") && WasHeard("Play_TimedMode_Off"));
 }
 
+TEST_F(HeroItemScene, AHealingPotionClearsTheView)
+{
+    DescribeItem("Elixir", "Potion").Set("EntityType", "ElixirOfLife").Set("Value", 1000.0f);
+    AddPickup(m_yard.m_pack, m_yard.m_level, "Bottle", "Elixir", { 0, 0, 4 });
+    Enter(m_yard);
+    Hero().m_healthRechargeRate = 0;
+    Hero().m_health = Hero().m_maximumHealth / 4;
+    Run(1);
+    EXPECT_GT(HealthVignette::GetCurrent()->m_strength, 0.5f);
+    HoldFor('W', 2);
+    EXPECT_EQ(HealthVignette::GetCurrent()->m_strength, 0);
+}
+
 TEST_F(HeroItemScene, ThrownPotionsLastAsLongAsHisStock)
 {
     DescribeItem("Flask", "Potion").Set("EntityType", "VolatileFlask");
@@ -69,48 +81,15 @@ TEST_F(HeroItemScene, ThrownPotionsLastAsLongAsHisStock)
     EXPECT_EQ(Count(ITEM_POTION, "Flask") + Count(ITEM_POTION, "TwoFlasks"), 0);
 }
 
-TEST_F(HeroItemScene, ANewspaperThatHeTakesOutlastsTheProgram)
-{
-    DescribeItem("Augurist_2", "DailyAugurist");
-    m_yard.Wall({ 0, 0, 1.5f }, { 4, 1.1f, 0.5f }).Entity("Stand", "Locator", { 0, 0, 0.8f });
-    Enter(m_yard);
-    const Locator& stand = *Find<Locator>("Stand");
-    Interactable offer = { .m_type = IT_COLLECT,
-                           .m_pPosition = stand.m_worldMatrix.GetTranslationAddress(),
-                           .m_radius = 1,
-                           .m_pfnOnActivate = [](void*)
-                           { Hero().AddInventoryItem(1, ITEM_NEWSPAPER, "Augurist_2"); } };
-    InteractionMgr::Register(&stand.m_handle, &offer);
-    Step();
-    Press(VK_SPACE);
-    InteractionMgr::Unregister(&stand.m_handle);
-    EXPECT_FALSE(Hero().IsInCover()); // the press was the offer's
-    Step();
-    EXPECT_TRUE(Hero().m_cover.m_iconWanted);
-    EXPECT_EQ(Hero().m_experience, 25);
-
-    Hero().AddInventoryItem(1, ITEM_FARMABLE, "Herb");
-    Game::SaveProgress(true);
-    ASSERT_TRUE(RunUntil([] { return !SaveMgr::IsBusy(); }));
-    Restart();
-    g_frontEndFlow.m_leave = g_missionRequests.m_loadSave = true; // what "Continue" does
-    Game::SetState(GAME_PLAYING);
-    ASSERT_TRUE(RunUntil([] { return PlayerMgr::GetCurrentPlayer() != nullptr; }));
-    Run(0.5f);
-    EXPECT_EQ(Count(ITEM_NEWSPAPER, "Augurist_2"), 1);
-    EXPECT_EQ(Count(ITEM_FARMABLE, "Herb"), 0);
-    Enter();
-    EXPECT_EQ(Count(ITEM_NEWSPAPER, "Augurist_2"), 0); // in a new game
-}
-
 TEST_F(HeroItemScene, InstructionsTeachASpell)
 {
     DescribeItem("Blasting", "SpellInstructions").Set("Spell", "Ignivex_Aldren");
+    AddPickup(m_yard.m_pack, m_yard.m_level, "Scroll", "Blasting", { 0, 0, 4 });
     Enter(m_yard);
     Press('4');
     EXPECT_EQ(Hero().m_loadout.m_current.m_type, SPELL_TORPEX);
 
-    Hero().AddInventoryItem(1, ITEM_SPELL_INSTRUCTIONS, "Blasting");
+    PutAt({ 0, 0, 4 });
     Run(1);
     EXPECT_TRUE(CeFrontEndMgr::FindTopInputScreen());
     TakePicture("hero_learns");
@@ -137,4 +116,65 @@ TEST_F(HeroItemScene, ARewardIsDrawnFromTheItemsThatExist)
         drawn.emplace(name.GetText(), type);
     InventoryMgr::FreeItemLists();
     EXPECT_EQ(drawn, (decltype(drawn){ { "Tonic", ITEM_POTION }, { "Herb", ITEM_FARMABLE } }));
+}
+
+class HeroFindScene : public MenuSceneTest
+{
+protected:
+    static Player& Hero() { return *PlayerMgr::GetFirstPlayer(); }
+
+    void ExpectToRead(bool isFound) const
+    {
+        Run(0.5f);
+        Pause();
+        ChooseInTurn({ "Finds", "The Daily Augurist", "Row 1" });
+        EXPECT_EQ(GetTopScreen() == "News2_Screen", isFound);
+        for (int page = 0; page < 5 && Game::GetState() != GAME_PLAYING; ++page)
+            Back();
+    }
+};
+
+TEST_F(HeroFindScene, ANewspaperFromAChestIsListedAlsoAfterDeathAndTheEndOfTheProgram)
+{
+    Location yard;
+    yard.Floor(30, 30).Hero({}).Wall({ 0, 0, 1.6f }, { 4, 1.1f, 0.5f });
+    AddChest(yard.m_pack, yard.m_level, "Chest", "DailyAugurist_1", { 0.8f, 0, 0.9f });
+    AddCheckpoint(yard.m_level, "Checkpoint", { 0, 0, -4 }, { 8, 3, 2 });
+    Enter(yard);
+    ExpectToRead(false);
+    for (const int experience : { 0, 25 })
+    {
+        Press(VK_SPACE);
+        Run(1);
+        EXPECT_FALSE(Hero().IsInCover()) << "the press was the chest's";
+        EXPECT_EQ(Hero().m_experience, experience);
+    }
+    EXPECT_TRUE(Hero().m_cover.m_iconWanted);
+    ExpectToRead(true);
+
+    Hero().AddInventoryItem(1, ITEM_FARMABLE, "Herb");
+    Hold('S');
+    Run(1.5f);
+    Release('S');
+    ASSERT_TRUE(RunUntil([] { return !SaveMgr::IsBusy(); }));
+    const GDBHandle first = Hero().m_handle;
+    Hero().m_health = 0;
+    ASSERT_TRUE(RunUntil([&] { return !PlayerMgr::FindPlayer(first); }, 20));
+    ExpectToRead(true);
+
+    StartAgain();
+    Choose("Continue");
+    ASSERT_TRUE(RunUntil([] { return PlayerMgr::GetCurrentPlayer() != nullptr; }));
+    ExpectToRead(true);
+    EXPECT_EQ(InventoryMgr::GetItemCount(ITEM_FARMABLE, "Herb", Hero().m_pInventory), 0);
+    Enter();
+    ExpectToRead(false); // in a new game
+}
+
+TEST_F(HeroItemScene, HeDoesNotWalkIntoAChest)
+{
+    AddChest(m_yard.m_pack, m_yard.m_level, "Chest", "DailyAugurist_1", { 0, 0, 3 });
+    Enter(m_yard);
+    HoldFor('W', 2);
+    EXPECT_LT(Where().z, 2.4f);
 }

@@ -1,4 +1,5 @@
 #include "AI/SquadMgr.h"
+#include "AI/tests/Walker.h"
 #include "AnimMgr/AnimObj.h"
 #include "Camera/CameraMgr.h"
 #include "Entity/GameEffect.h"
@@ -10,9 +11,11 @@
 #include "SampleData/Content/Cameras.h"
 #include "SampleData/Content/Effects.h"
 #include "SampleData/Content/Hero.h"
+#include "SampleData/Content/Regions.h"
 #include "SampleData/Formats/ScreenWriter.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 #include "ceFrontEnd/CeGameLink.h"
+#include "tests/scene/Pretend.h"
 
 // What missions and cut-scenes do with him.
 class HeroScriptScene : public HeroSceneTest
@@ -58,9 +61,13 @@ TEST_F(HeroScriptScene, AnotherFigureTakesHisPlaceAndHisSquad)
 {
     DefineHero(m_yard.m_pack, m_yard.m_level, "Player_Dallin", { .m_robe = 0x7A3A2C, .m_cape = 0x5A2818 })
         .SetPlace({ 10, 0, 0 }, 0);
+    AddEvent(AddEventRegion(m_yard.m_level, "Tripwire", { 10, 0, 3 }), "ON_ENTER", "PlaySFX")
+        .Set("SFXName", "Tripped");
     Enter(m_yard);
+    const GDBHandle companion = Walker::Spawn("Companion", { 3, 0, -2 }, TargetCategory::Good)->m_handle;
+    SquadMgr::GetPlayerSquad()->AddMember("Companion");
     const GDBHandle first = Hero().m_handle;
-    const Squad* const squad = SquadMgr::GetPlayerSquad();
+    Squad* const squad = SquadMgr::GetPlayerSquad();
     Hero().SetTimedMode(true);
     Press(VK_SPACE);
 
@@ -73,6 +80,33 @@ TEST_F(HeroScriptScene, AnotherFigureTakesHisPlaceAndHisSquad)
     ASSERT_EQ(SquadMgr::GetPlayerSquad(), squad);
     ASSERT_TRUE(squad->m_pLeader);
     EXPECT_EQ(squad->m_pLeader->m_entity.m_id, Hero().m_handle.m_id);
+    SquadGoal goal;
+    ASSERT_TRUE(squad->FindMember(&companion) && squad->GetLeaderFollowGoal(&companion, &goal));
+    EXPECT_EQ(std::pair(goal.m_position, goal.m_maxDistance), std::pair(Where(), 5.0f));
+    g_pretend.m_engagedNpcs = 1; // in a fight they spread out
+    squad->GetLeaderFollowGoal(&companion, &goal);
+    EXPECT_EQ(goal.m_maxDistance, 10);
+    EXPECT_LT(Distance(*CameraMgr::GetActiveCameraPosition(), Where()), 6);
+    EXPECT_TRUE(WasHeard("Tripped"));
+}
+
+TEST_F(HeroScriptScene, ABossTurnsHisHead)
+{
+    Enter(m_yard);
+    const auto getGaze = []
+    {
+        Run(1);
+        Matrix44 pose;
+        Hero().m_pAnimObj->GetBoneMatrix(&pose, Hero().m_pAnimObj->GetBoneIndex("Head"));
+        return -(pose * Hero().GetDisplayMatrix()).GetRow(2);
+    };
+    EXPECT_NEAR(getGaze().x, 0, 0.15f);
+    Hero().m_lookAt.m_active = true;
+    for (const float x : { 0.5f, -0.5f })
+    {
+        Hero().m_lookAt.SetTarget(Hero().m_headPosition + Vec3{ x, 0, 0.866f }, Hero().m_headPosition);
+        EXPECT_NEAR(getGaze().x, x, 0.15f);
+    }
 }
 
 TEST_F(HeroScriptScene, InTheSideCarOnlyTheTrackMovesHim)

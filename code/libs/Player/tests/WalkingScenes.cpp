@@ -1,11 +1,22 @@
+#include "AI/SensorInputMgr.h"
+#include "AnimMgr/AnimObj.h"
+#include "AnimMgr/FACSCtrl.h"
 #include "Camera/CameraMgr.h"
+#include "LevelMgr/LiveEdit.h"
 #include "Player/tests/HeroSceneTest.h"
+#include "SampleData/Content/Guidance.h"
+#include "SampleData/Content/Sounds.h"
 #include "SampleData/Content/Surfaces.h"
+#include "SampleData/Content/Things.h"
 #include "SampleData/Formats/CollisionMeshData.h"
+#include "Spells/tests/Fighter.h"
 #include "tests/scene/Machine.h"
+#include "tests/support/HostMessage.h"
 
 #include <algorithm>
 #include <cmath>
+#include <string>
+#include <utility>
 
 class HeroWalkScene : public HeroSceneTest
 {
@@ -115,6 +126,117 @@ TEST_F(HeroWalkScene, WallsStopHimWithoutAShiver)
         expectAtRest({ 5.65f, 0, 4.65f });
         Machine::ReleaseAllControls();
     }
+}
+
+// The physics step parts him from these, and does so only roughly.
+TEST_F(HeroWalkScene, NooksAndSlantingWallsDoNotShakeHim)
+{
+    Location yard;
+    yard.Floor(80, 40).Hero({});
+    auto addSlantingWall = [&, count = 0](const Vec3& position, float degrees) mutable
+    {
+        const std::string name = "Slanting" + std::to_string(count++);
+        AddTerrain(yard.m_pack, yard.m_level, name, "stone", { 8, 3, 0.3f }, position);
+        yard.m_level.GetNodes().back().Change("Rotation",
+                                              QuatFromAxisAngle(WorldUp, degrees * DegreesToRadians));
+    };
+    // Wedges of 30 to 150 degrees, a post that juts out of a wall, and a slit that is too narrow for him.
+    float x = -30;
+    for (const float degrees : { 15, 40, 55, 75 })
+    {
+        addSlantingWall({ x, 0, 4 }, degrees);
+        addSlantingWall({ x, 0, 4 }, -degrees);
+        x += 10;
+    }
+    yard.Wall({ 10, 0, 3.1f }, { 6, 3, 0.2f }).Wall({ 11, 0, 3.08f }, { 0.6f, 3, 0.6f });
+    yard.Wall({ 18.35f, 0, 3 }, { 3, 3, 0.05f }).Wall({ 21.65f, 0, 3 }, { 3, 3, 0.05f });
+    Enter(yard);
+
+    for (const int milliseconds : FrameTimes)
+        for (float lane = -30; lane <= 20; lane += 10)
+            for (const float degrees : { 0, 8, 20 })
+            {
+                SCOPED_TRACE(testing::Message() << lane << ", " << degrees << ", " << milliseconds);
+                SetFrameTime(milliseconds);
+                const Vec3 way = RotateAboutVertical({ 0, 0, 1 }, degrees * DegreesToRadians);
+                PutAt(Vec3{ lane, 0, 2.5f } - way * 4);
+                FollowCamera::Find()->m_offsetDirection = -way;
+                Run(0.5f);
+                Hold('W');
+                Machine::SetKey(VK_SPACE, degrees == 0);
+                Vec3 lastStep = {};
+                for (int frame = 0; frame < 2000 / milliseconds; ++frame)
+                {
+                    const Vec3 before = Where();
+                    Step();
+                    const Vec3 step = Where() - before;
+                    ASSERT_GE(step.Dot(way), -0.001f) << frame;
+                    const bool turnsBack = step.Dot(std::exchange(lastStep, step)) < -1e-6f;
+                    ASSERT_FALSE(turnsBack && frame * milliseconds > 1500) << frame;
+                }
+                EXPECT_TRUE(Where().z < 4 || lane == 10 || degrees > 0) << Where().z;
+                Machine::ReleaseAllControls();
+            }
+}
+
+TEST_F(HeroWalkScene, NothingShovesHimThroughAWall)
+{
+    Location yard;
+    Enter(yard.Floor(20, 20).Hero({ 0, 0, 2.6f }).Wall({ 0, 0, 3.025f }, { 8, 3, 0.05f }));
+    Fighter& brute = Fighter::Spawn({ 0, 0, 1 });
+    for (float z = 1; z < 2.7f; z += 0.05f, Step())
+    {
+        brute.m_worldMatrix.SetTranslation({ 0, 0, z });
+        brute.UpdateCollisionBody();
+        ASSERT_LT(Where().z, 2.67f) << z;
+    }
+}
+
+TEST_F(HeroWalkScene, OnlyASprintIsHeard)
+{
+    Location yard;
+    Enter(yard.Floor(20, 60).Hero({}));
+    SensorInputMgr::SetEnabled(true);
+    const auto isHeard = [] { return SensorInputMgr::FindSoundInputNear(Where(), 0.5f) != nullptr; };
+    Hold('W');
+    for (const bool sprints : { false, true, false, true })
+    {
+        Machine::SetKey(VK_SPACE, sprints);
+        Run(0.8f);
+        EXPECT_EQ(isHeard(), sprints);
+    }
+}
+
+TEST_F(HeroWalkScene, HeWalksAndMovesHisLipsWhileHeTalks)
+{
+    Location yard;
+    yard.Floor(20, 60).Hero({});
+    AddDialogue(yard.m_level, "Musing", { { "Player_Actor", "HALL_ANSWER" } });
+    yard.m_level.GetNodes().back().Set("PlayerWalks", true);
+    AddConversation(yard.m_level, "Musing", { { 0, 0, 4 }, { 4, 3, 2 } });
+    Enter(yard);
+    Hold('W');
+    ASSERT_TRUE(RunUntil([] { return WasHeard("HALL_ANSWER"); }));
+    EXPECT_TRUE(
+        RunUntil([] { return Hero().m_pAnimObj->m_pFacsCtrl->GetTrack(0).m_pFacsAnim != nullptr; }, 0.5f));
+    Run(0.1f);
+    Hold(VK_SPACE);
+    EXPECT_NEAR(MeasureSpeed(), 1.6f, 0.01f);
+    EXPECT_TRUE(RunUntil([] { return Hero().m_locomotion == LOCO_SPRINT; }));
+}
+
+TEST_F(HeroWalkScene, TheEditorChangesHisSpeed)
+{
+    Location yard;
+    yard.Floor(20, 60).Hero({});
+    for (LevelData::Node& node : yard.m_level.GetNodes())
+        if (node.GetText("Name") == "Aldren")
+            node.Set("RunSpeed", 4.0f);
+    Enter(yard);
+    Hold('W');
+    EXPECT_NEAR(MeasureSpeed(), 4, 0.01f);
+    LiveEdit::OnValueMessage(HostMessage({ { "Value", "float Aldren RunSpeed 3" } }));
+    EXPECT_NEAR(MeasureSpeed(), 3, 0.01f);
 }
 
 TEST_F(HeroWalkScene, HeRisesWithARampUpToTheWallAtItsTop)

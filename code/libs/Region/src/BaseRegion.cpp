@@ -116,7 +116,7 @@ void EnterOrLeave(BaseRegion& region, RegionInsideState state)
         if (!region.m_inside && MayEnter(region))
             region.m_inside = region.m_entered = true;
     }
-    else if (region.m_inside)
+    else if (region.m_inside && !RegionMgr::IsDashProbeOn()) // he leaves when he lands, if he goes at all
     {
         region.m_inside = false;
         region.m_left = region.m_hasLeft = true;

@@ -8,6 +8,7 @@
 namespace
 {
 constexpr char Layers[] = "hero/layers";
+constexpr char LipFlap[] = "animation/ingame/wip/aldren_lipflap"; // what every speaker's lips do
 
 // Once round, from backwards over the left: what he does with his legs while he keeps facing a foe.
 MoveNode AddStrafes(PackWriter& pack, const std::string& name, Gait gait)
@@ -110,7 +111,7 @@ void AddHeadTree(PackWriter& pack, AnimInfoData& info)
     const MoveNode turn = MoveNode::Blend(
         sideways, { "person/look_left_add", "person/look_ahead_add", "person/look_right_add" });
     MoveTreeData head(info);
-    head.Loop("Look",
+    head.Loop("HeadTracking",
               MoveNode::Blend("HeadTrk_UpDown", { "person/look_down_add", turn, "person/look_up_add" }));
     head.Write(pack, "hero/head");
 }
@@ -184,6 +185,8 @@ LevelData::Node& DefineHero(PackWriter& pack, LevelData& level, const std::strin
     {
         AddLayers(pack, name);
         AddHeroEffects(pack, level);
+        MakeSpeech("Well, I had better have a look around, whatever may be waiting for me.", 5)
+            .Write(pack, LipFlap);
     }
     return level.Add(name)
         .Set("EntityType", "Player")

@@ -28,9 +28,14 @@ float GetDisc(float x, float y, float radius)
     return Ramp(radius + 0.1f, radius - 0.1f, std::hypot(x, y));
 }
 
+// An arc with a spike that points outwards.
 float GetPointer(float x, float y)
 {
-    return Ramp(0.09f, 0, std::abs(std::hypot(x, y) - 0.85f)) * Ramp(-0.65f, -0.85f, y);
+    constexpr float Inner = 0.66f;
+    const float radius = std::hypot(x, y);
+    const float angle = std::abs(std::atan2(x, -y));
+    const float outer = Inner + 0.11f * Ramp(0.7f, 0.1f, angle) + std::max(0.2f - 1.1f * angle, 0.0f);
+    return Ramp(Inner - 0.02f, Inner, radius) * Ramp(outer + 0.02f, outer, radius) * Ramp(0.65f, 0.5f, angle);
 }
 
 // The screen shows the whole width of it, and a little over half its height.
@@ -107,7 +112,7 @@ void AddDamageEffects(PackWriter& pack, LevelData& level)
 {
     AddEffects(pack);
     AddShape(pack, "fx_border", 64, GetBorder);
-    AddShape(pack, "fx_pointer", 64, GetPointer);
+    AddShape(pack, "fx_pointer", 256, GetPointer);
 
     // The game holds it where the view is between 39 and 44.4 m wide.
     EffectData border;
@@ -117,7 +122,8 @@ void AddDamageEffects(PackWriter& pack, LevelData& level)
 
     // Its blend takes it once round: from the left over the top.
     EffectData pointer;
-    EffectData::Layer& arc = AddMark(pointer, "fx_pointer", 9).Life(1.2f).Fade(0, 0.4f).Colour(0xE0FF2010);
+    EffectData::Layer& arc =
+        AddMark(pointer, "fx_pointer", 12).Life(1.4f).Fade(0, 0.6f).Colour(0xFFFF1808).Bright(0.7f);
     TurnTo(arc, Pi / 2);
     TurnTo(arc.AddKey(), Pi / 2 - 2 * Pi);
     pointer.Write(pack, "hurt_pointer");

@@ -65,11 +65,16 @@ void WriteChest(PackWriter& pack)
     joiner.Block(Joiner::Iron, { 0, ChestSize.y, -ChestSize.z / 2 }, { 0.14f, 0.2f, 0.05f });
     joiner.SetBone(skeleton.Find("Lid")).Write(Chest);
 
-    // The hero must see the point half a metre above its foot to open it.
-    constexpr Vec3 Body = { ChestSize.x, 0.45f, ChestSize.z };
-    CompoundData("COL_Wood")
-        .AddGroup("box|Root|")
-        .AddBox({ 0, Body.y / 2, 0 }, Body)
+    // Hollow, since the hero must see the point half a metre above its foot to open it; and higher than he
+    // steps.
+    constexpr float Height = 0.6f;
+    constexpr float Board = 0.05f;
+    CompoundData body("COL_Wood");
+    body.AddGroup("box|Root|");
+    for (const float side : { -0.5f, 0.5f })
+        body.AddBox({ side * (ChestSize.x - Board), Height / 2, 0 }, { Board, Height, ChestSize.z })
+            .AddBox({ 0, Height / 2, side * (ChestSize.z - Board) }, { ChestSize.x, Height, Board });
+    body.AddBox({ 0, 0.2f, 0 }, { ChestSize.x - Board, 0.4f, ChestSize.z - Board })
         .Write(pack, Chest + "_col");
     WriteLidTree(pack, skeleton);
 }
