@@ -120,7 +120,7 @@ TEST_F(LootScene, WithAFullCollectionNothingHappensUntilThereIsRoomAndThenOnlyOn
     PutAt({ 0, 0, 4 });
     Run(5);
     const ScreenPicture full = TakePicture("loot-full");
-    EXPECT_NE(full.At(0.15f, 0.39f), full.At(0.85f, 0.39f)) << "the notice lies before the sky at the left";
+    EXPECT_LT(full.At(0.15f, 0.39f) & 0xFF, 0x60u) << "the dark ground of the notice hides the sky";
     EXPECT_TRUE(Exists("Record"));
     EXPECT_FALSE(Exists("Reward"));
     EXPECT_EQ(countFinds(), 0);
