@@ -1,20 +1,33 @@
-// Makes the sample data in the working folder fit for measuring: its sounds become plain tones, each of a
-// pitch of its own (see sound.py), and the first location an empty yard with a few emitters.
+// Makes the sample data in the working folder fit for measuring: sounds become plain tones, each of a pitch
+// of its own.
+//
+//     ToneData story   only what tells how far a game has come (game.py)
+//     ToneData yard    the menus' sounds too, and the first location is an empty yard with emitters (sound.py)
 #include "GameAudio/FEMusic.h"
+#include "SampleData/Content/Instruments.h"
 #include "SampleData/Content/Sounds.h"
 #include "tests/scene/Location.h"
 
+#include <cstring>
+
 namespace
 {
-Samples Steady(float hertz)
+Samples Steady(float hertz, float seconds = 1)
 {
-    return Tone(hertz, 1, 0.2f);
-}
+    return Tone(hertz, seconds, 0.2f);
 }
 
-int main()
+// Far above all that the other sounds have.
+bool MarkStory(SoundPackages& sound)
 {
-    SoundPackages sound = MakeSounds();
+    return sound.ReplaceSamples("HALL_HELLO", Tone(5000, 1)) &&
+           sound.ReplaceSamples("Play_Ignivex", Tone(5500, 1)) &&
+           sound.ReplaceSamples("Play_Dolorix", Tone(6000, 1)) &&
+           sound.ReplaceSamples("Play_CS11", Steady(6500, 4.2f) + After(4.2f, Steady(7000, 0.8f)));
+}
+
+void MakeYard(SoundPackages& sound)
+{
     SoundBank& menu = sound.Bank(FEMusic::Bank);
     menu.Sound("MenuTune", "Score", Steady(440)).Streamed().Loop();
     menu.Sound("PlayFE_MainMenuAmb", "Menu", Steady(200)).Loop();
@@ -31,5 +44,15 @@ int main()
     AddSoundEmitter(yard.m_level, "Far", "Far", { 0, 0, 14 }, 5);
     AddSoundEmitter(yard.m_level, "Speaker", "Line", {}, 20);
     yard.Save("data/bin/Game/WINPC/", 0);
+}
+}
+
+int main(int argc, char** argv)
+{
+    SoundPackages sound = MakeSounds();
+    if (argc == 2 && strcmp(argv[1], "yard") == 0)
+        MakeYard(sound);
+    else if (argc != 2 || strcmp(argv[1], "story") != 0 || !MarkStory(sound))
+        return 2;
     return sound.Save(".") ? 0 : 1;
 }

@@ -1,118 +1,87 @@
-"""The game's whole life on the sample data, and what it keeps between its runs."""
+"""The sample game, played with keys and mouse. ToneData makes a few of its sounds tell how far it has come."""
 import sys
 import time
-import zlib
 
 from harness import Session
+from installation import Installation
 from menus import SCREEN, Menus
+from speakers import Speakers
 
-SPEAKER_MODE = 48  # its place in the settings
+GREETING, FIREBALL, TURRET_SHOT, FILM, FILM_END = 5000, 5500, 6000, 6500, 7000
+LEFT_BUTTON = 1
 
-with Session(sys.argv[1], "game", screen=SCREEN) as session:
+with Session(sys.argv[1], "game", screen=SCREEN) as session, Speakers(session) as speakers:
     menus = Menus(session)
-    data = session.folder / "data"
-    data.mkdir()
-    session.check_equal(session.run("SampleData.exe", ".", cwd=data), (0, ""), "the sample data is written")
+    game = Installation(session, speakers, tones="story")
 
-    def start():
-        """The game, and the page that it begins with."""
-        game = session.start("Thornmere.exe", cwd=data)
-        session.wait_for_window("Aldren Marwick and the Gravenly Threnlights – Demo")
-        return game, menus.wait_for_page()
+    def walk_until(condition, what):
+        with session.holding("w"):
+            session.check(session.wait_until(condition, "not so: " + what), what)
 
-    def open_pause_menu(picture):
+    def cast():
+        session.key("4")
+        with session.holding(LEFT_BUTTON):
+            time.sleep(0.3)
+        time.sleep(0.3)
+
+    def read_mission_and_quit(picture):
+        """The page of the pause menu that tells the mission."""
         menus.wait_for_scene()
-        menus.press("Escape")
         session.picture(picture)
-
-    def wait_for_end(game, what):
-        session.check_equal((game.communicate(timeout=30)[0], game.returncode), ("", 0), what)
-
-    def find_user_file(name):
-        return next((session.prefix / "drive_c/users").glob(f"*/AppData/Local/Tarsiel/*/{name}"), None)
-
-    def read_speaker_mode():
-        """Of a save whose checksum is right, else None."""
-        save = find_user_file("auto.sav").read_bytes()
-        if zlib.adler32(save[4:]) != int.from_bytes(save[:4], "little"):
-            return None
-        settings = 828 + sum(int.from_bytes(save[at:at + 4], "little") for at in (12, 820))
-        return save[settings + SPEAKER_MODE]
-
-    def quit_game():
-        """From the pause menu. Whether the main menu offers a saved game."""
-        menus.press("Up", "Return", "Up")
-        menus.leave()
-        is_saved = menus.wait_for_page() != main_menu
-        session.check((menus.press("Down") if is_saved else menus.look()) == main_menu, "Quit leads back to the menu")
-        return is_saved
-
-    def read_mission():
+        menus.press("Escape")
         page = menus.press("Down", "Return")
-        menus.press("Escape", "Up")
+        menus.press("Escape", "Up", "Up", "Return", "Up")
+        menus.leave()
+        session.check(menus.point_at("New game") == main_menu, "Quit leads back to the menu")
         return page
 
-    def click_quit(game, what):
-        menus.point_at("Quit")
-        session.xdotool("mousedown", 1)
-        wait_for_end(game, what)
-        session.xdotool("mouseup", 1)
+    def begin_duel_and_try_to_skip():
+        """Whether the film was heard to its end."""
+        menus.choose("The duel")
+        menus.press("Up", "Return", "Return")  # over the saved game, at the usual difficulty
+        has_begun, has_ended = speakers.listen_for(FILM), speakers.listen_for(FILM_END)
+        menus.leave()
+        session.wait_until(has_begun, "there is no film")
+        session.key("Escape")
+        time.sleep(1.5)
+        session.picture("film")
+        menus.wait_for_scene()
+        return has_ended()
 
-    # From the menu to the first location and back, and to the second one.
-    game, welcome = start()
-    session.check(find_user_file("config.txt") is not None, "the display mode is noted")
-    main_menu = menus.pass_title()
-    session.picture("menu")
-    session.check_equal(session.run("Thornmere.exe", cwd=data)[0], 245, "a second start ends at once")
-    menus.begin_new_game()
-    open_pause_menu("first location")
-    first = read_mission()
-    menus.press("Down", "Down", "Down", "Down", "Return")
-    menus.change_speakers()
-    menus.press("Escape", "Escape", "Up", "Up", "Up", "Up")
-    is_saved = quit_game()
-    menus.press("Down", "Return", *(["Up", "Return"] if is_saved else []), "Return")
-    menus.leave()
-    open_pause_menu("second location")
-    session.check(read_mission() != first, "the story goes on in another location")
-    quit_game()
-    click_quit(game, "nothing is left of the locations, and the game ends well")
-    session.check_equal(read_speaker_mode(), 2, "changed options are saved")
-
-    # A process that ends while it writes leaves the last save or the new one.
-    game, _ = start()
+    # A new game, up to its first checkpoint.
+    game.start()
+    session.check(game.find_user_file("config.txt") is not None, "the display mode is noted")
     menus.pass_title()
-    menus.point_at("Options")
-    menus.press("Return")
-    menus.change_speakers()
-    session.xdotool("keydown", "Escape")
-    time.sleep(0.1)
-    session.stop_all()
-    session.xdotool("keyup", "Escape")
-    session.check(read_speaker_mode() in (2, 0), "a save survives the end of the process")
+    session.picture("menu")
+    session.check_equal(session.run("Thornmere.exe", cwd=game.folder)[0], 245, "a second start ends at once")
+    menus.begin_new_game()
+    menus.wait_for_scene()
+    walk_until(speakers.listen_for(GREETING), "the hero walks, and is greeted")
+    is_cast = speakers.listen_for(FIREBALL)
+    session.check(session.wait_until(lambda: cast() or is_cast(), "no spell is heard"), "a spell is chosen, cast and heard")
+    walk_until(lambda: cast() or b"GalleryCheckpoint" in (game.read_save() or b""),
+               "he breaks through the crates to a checkpoint, which is saved")
+    session.picture("checkpoint")
+    game.close_window("the game ends well in the middle of play")
 
-    # Closed during a long load, which cannot be broken off.
-    session.run("SampleData.exe", ".", "100", cwd=data)
-    game, _ = start()
-    is_saved = menus.pass_title() != main_menu
-    menus.press(*(["Down", "Return", "Up"] if is_saved else []), "Return", "Return")
+    # The next run goes on from there.
+    game.start()
+    menus.pass_title()
+    main_menu = menus.point_at("New game")
+    menus.point_at("Continue")
+    is_greeted, is_shot_at = speakers.listen_for(GREETING), speakers.listen_for(TURRET_SHOT)
     menus.leave()
-    time.sleep(1)
-    session.picture("loading")
-    session.xdotool("keydown", "alt+F4")
-    wait_for_end(game, "closing the window ends the game")
-    session.xdotool("keyup", "alt+F4")
-    session.check(read_speaker_mode() in (2, 0), "the save is as good as before")
+    menus.wait_for_scene()
+    session.picture("continued")
+    walk_until(is_shot_at, "Continue leads to the turret")
+    session.check(not is_greeted(), "and not by way of the first room")
+    first_mission = read_mission_and_quit("first location")
 
-    # A damaged save is named, and stays until there is a new one.
-    path = find_user_file("auto.sav")
-    save = bytearray(path.read_bytes())
-    save[2000] ^= 1
-    path.write_bytes(save)
-    game, message = start()
-    session.picture("damaged save")
-    session.check(message != welcome, "a damaged save is reported")
-    menus.press("Return")
-    session.check(menus.pass_title() == main_menu, "the game goes on without it")
-    click_quit(game, "the game ends well")
-    session.check(path.read_bytes() == save, "the damaged save was not touched")
+    # More games in the same process.
+    session.check(begin_duel_and_try_to_skip(), "a film that is seen for the first time cannot be skipped")
+    session.check(read_mission_and_quit("second location") != first_mission, "the duel is in another location")
+    session.check(not begin_duel_and_try_to_skip(), "the second time it can")
+    read_mission_and_quit("second location again")
+    menus.point_at("Quit")
+    with session.holding(LEFT_BUTTON):
+        game.check_end("nothing is left of the locations, and the game ends well")

@@ -8,6 +8,7 @@
 
 A test ends with exit code 1 when a check failed. Its pictures and files stay in BUILD/e2e/NAME.
 """
+import contextlib
 import fcntl
 import json
 import os
@@ -226,6 +227,16 @@ class Session:
 
     def key(self, *keys):
         self.xdotool("key", *keys)
+
+    @contextlib.contextmanager
+    def holding(self, control):
+        """A key by its name, or a mouse button by its number."""
+        kind = "key" if isinstance(control, str) else "mouse"
+        self.xdotool(kind + "down", control)
+        try:
+            yield
+        finally:
+            self.xdotool(kind + "up", control)
 
     def type(self, text):
         self.xdotool("type", text)

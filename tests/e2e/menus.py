@@ -80,11 +80,17 @@ class Menus:
         self._tap(key, is_gone)
 
     def point_at(self, entry):
-        """Of the main menu."""
+        """Of the main menu, once that is shown."""
+        self.wait_for_page()
         for x in (185, 190):
             self.session.xdotool("mousemove", x, 197 + 24 * MAIN_MENU.index(entry))
             time.sleep(0.5)
         return self.wait_for_page()
+
+    def choose(self, entry):
+        """Of the main menu, one that leads to another page."""
+        self.point_at(entry)
+        return self.press("Return")
 
     def pass_title(self):
         """From the first page to the main menu."""

@@ -4,7 +4,9 @@ An overloaded machine leaves gaps in what is heard, so tests judge order, pitch 
 """
 import array
 import cmath
+import functools
 import math
+import operator
 import os
 import subprocess
 import tempfile
@@ -12,6 +14,14 @@ import tempfile
 RATE = 48000
 FRAME_BYTES = 8  # left and right, as floats
 WINDOW = RATE // 10
+PLAIN, FAINT = 0.05, 0.005  # amplitudes of what is surely there, and of what is surely not
+
+
+@functools.cache
+def _probe(pitch):
+    """A window's samples, weighed by these, add up to the amplitude of the pitch."""
+    return [(1 - math.cos(2 * math.pi * i / WINDOW)) * cmath.exp(2j * math.pi * pitch * i / RATE) * 2 / WINDOW
+            for i in range(WINDOW)]
 
 
 class Speakers:
@@ -55,23 +65,35 @@ class Speakers:
             process.kill()
             process.wait()
 
-    def levels(self, *pitches):
-        """Of each pitch in the last tenth of a second, its amplitudes left and right."""
+    def now(self):
+        """The place in the recording, in frames."""
+        return self._path.stat().st_size // FRAME_BYTES
+
+    def levels(self, *pitches, end=None):
+        """Of each pitch its amplitudes left and right, in the tenth of a second before that place or now."""
         with open(self._path, "rb") as file:
-            file.seek((self._path.stat().st_size // FRAME_BYTES - WINDOW) * FRAME_BYTES)
+            file.seek(((end or self.now()) - WINDOW) * FRAME_BYTES)
             samples = array.array("f", file.read(WINDOW * FRAME_BYTES))
+        return {pitch: tuple(abs(sum(map(operator.mul, samples[side::2], _probe(pitch)))) for side in (0, 1))
+                for pitch in pitches}
 
-        def level(pitch, side):
-            return abs(sum(sample * (1 - math.cos(2 * math.pi * i / WINDOW)) * cmath.exp(2j * math.pi * pitch * i / RATE)
-                           for i, sample in enumerate(samples[side::2]))) * 2 / WINDOW
+    def listen_for(self, pitch):
+        """A function that tells whether the pitch has been heard from now on, however shortly."""
+        end, is_heard = self.now(), False
 
-        return {pitch: (level(pitch, 0), level(pitch, 1)) for pitch in pitches}
+        def was_heard():
+            nonlocal end, is_heard
+            while not is_heard and end + WINDOW <= self.now():
+                end += WINDOW
+                is_heard = max(self.levels(pitch, end=end)[pitch]) > PLAIN
+            return is_heard
+        return was_heard
 
     def wait_for(self, present, absent=(), timeout=60):
         """The levels, once those pitches are heard at one time and the others not; else None."""
         def heard():
             levels = self.levels(*present, *absent)
-            fits = all(max(levels[p]) > 0.05 for p in present) and all(max(levels[p]) < 0.005 for p in absent)
+            fits = all(max(levels[p]) > PLAIN for p in present) and all(max(levels[p]) < FAINT for p in absent)
             return levels if fits else None
 
         try:

@@ -118,7 +118,7 @@ TEST_F(SampleGameScene, TheCastleCanBePlayedToItsEnd)
     Hold('W');
     ASSERT_TRUE(RunUntil([] { return Where().y < -1; }));
     Release('W');
-    const auto isBack = [] { return PlayerMgr::GetFirstPlayer() && Distance(Where(), { 0, 0, 62 }) < 0.5f; };
+    const auto isBack = [] { return PlayerMgr::GetFirstPlayer() && Distance(Where(), { 0, 0, 64 }) < 0.5f; };
     Run(3);
     TakePicture("castle 7 defeat");
     ASSERT_TRUE(RunUntil(isBack, 30)) << GetTopScreen();

@@ -1,11 +1,11 @@
 #pragma once
 
 #include "Base/Math.h"
+#include "SampleData/Formats/LevelData.h"
 
 #include <cstdint>
 #include <string>
 
-class LevelData;
 class PackWriter;
 
 // What the sample locations are furnished with. Lengths are metres, y points up; a thing stands on its
@@ -41,7 +41,10 @@ void AddSpot(LevelData& level, const std::string& name, std::uint32_t colour, co
 void AddTube(LevelData& level, const std::string& name, std::uint32_t colour, const Vec3& position,
              float range, float length);
 
-void AddPlayer(PackWriter& pack, LevelData& level, const Vec3& position, float degrees = 0);
+// He knows only his first spell, unless his node is given others.
+LevelData::Node& AddPlayer(PackWriter& pack, LevelData& level, const Vec3& position, float degrees = 0);
+// As the story has him: with his six spells and his shield.
+void AddTrainedPlayer(PackWriter& pack, LevelData& level, const Vec3& position);
 
 // Where a mission lets the player begin, and which way he faces.
 void AddStart(LevelData& level, const std::string& name, const Vec3& position, float degrees = 0);

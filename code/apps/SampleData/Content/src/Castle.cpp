@@ -216,8 +216,9 @@ void Castle::TeachWalking()
 void Castle::TeachCasting()
 {
     const RoomPlan& room = Storeroom;
-    AddTip(m_level, "TIP_CAST", room.Between(1, 6));
-    AddTip(m_level, "TIP_BRAZIER", room.Between(6.5f, 11));
+    AddTip(m_level, "TIP_CAST", room.Between(1, 5));
+    AddTip(m_level, "TIP_SPELLS", room.Between(5.5f, 8.5f));
+    AddTip(m_level, "TIP_BRAZIER", room.Between(9, 12));
     int count = 0;
     for (const float x : { -1.0f, 0.0f, 1.0f })
         for (const float height : { 0.0f, CrateSize })
@@ -233,15 +234,16 @@ void Castle::TeachCasting()
 void Castle::TeachCover()
 {
     const RoomPlan& room = Gallery;
-    AddCheckpoint(m_level, "GalleryCheckpoint", room.Between(1, 3));
+    AddCheckpoint(m_level, "GalleryCheckpoint", room.Between(2.6f, 4));
     AddTip(m_level, "Demo_CHP_1_M01_CT", room.Between(1, 7));
-    AddTip(m_level, "TIP_TURRET", room.Between(7.5f, 19));
+    AddTip(m_level, "TIP_TURRET", room.Between(7.5f, 13));
+    AddTip(m_level, "CHP_2_QVT_UPBE", room.Between(13.5f, 20));
     AddBreakableWall(m_pack, m_level, "CrumblingWall", room.At(3.5f, 11.5f));
 
     AddTurret(m_pack, m_level, "Turret", room.At(-2.5f, 23), "Aldren")
         .Change("Creation", "InRegion")
         .SetItems("CreationRegion", { "TurretWakes" });
-    AddRegion(m_level, "TurretWakes", "Region_Creation", room.Between(3.5f, 5))
+    AddRegion(m_level, "TurretWakes", "Region_Creation", room.Between(4.2f, 5.6f))
         .SetText("TriggerOnce", "true");
     AddRegion(m_level, "TurretEnds", "Region_KillObjects", room.Between(21, 25))
         .SetItems("ObjectType", { "Entity" })
@@ -251,7 +253,7 @@ void Castle::TeachCover()
 void Castle::TeachDashing()
 {
     const RoomPlan& room = Moat;
-    AddCheckpoint(m_level, "MoatCheckpoint", room.Between(1, 3));
+    AddCheckpoint(m_level, "MoatCheckpoint", room.Between(3, 5));
     AddTip(m_level, "TIP_DASH", room.Between(3.5f, NearBank));
     AddRegion(m_level, "FarBank", "Region_FlitstrideTo", room.Between(FarBank, FarBank + 5, -1));
     AddPitfall(m_level, "Drowning",
@@ -342,7 +344,7 @@ void Castle::Write()
     AddImpactTable(m_pack, m_level);
     AddDaylight(m_pack, m_level, Night);
     AddLocationSound(m_level);
-    AddPlayer(m_pack, m_level, Start);
+    AddTrainedPlayer(m_pack, m_level, Start);
 
     BuildGatehouse();
     BuildStoreroom();

@@ -4,11 +4,18 @@
 #include "SampleData/Content/Things.h"
 #include "SampleData/Formats/LevelData.h"
 
-void AddPlayer(PackWriter& pack, LevelData& level, const Vec3& position, float degrees)
+LevelData::Node& AddPlayer(PackWriter& pack, LevelData& level, const Vec3& position, float degrees)
 {
     AddSpells(pack, level);
-    DefineHero(pack, level, "Aldren").Set("Creation", "Immediate").SetPlace(position, degrees);
+    LevelData::Node& hero = DefineHero(pack, level, "Aldren");
     AddHeroView(pack, level);
+    return hero.Set("Creation", "Immediate").SetPlace(position, degrees);
+}
+
+void AddTrainedPlayer(PackWriter& pack, LevelData& level, const Vec3& position)
+{
+    AddPlayer(pack, level, position)
+        .SetItems("Spell", { "Torpex", "Saxifex", "Disarmis", "Ignivex", "Dolorix", "Tardivia", "Aegisca" });
 }
 
 void AddStart(LevelData& level, const std::string& name, const Vec3& position, float degrees)

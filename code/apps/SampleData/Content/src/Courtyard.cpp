@@ -105,7 +105,7 @@ void AddCourtyard(PackWriter& pack)
     AddEveningLook(pack);
     AddDaylight(pack, level, Evening);
     AddLocationSound(level, "Play_EveningWind");
-    AddPlayer(pack, level, Start);
+    AddTrainedPlayer(pack, level, Start);
 
     BuildCourt(pack, level);
     FurnishCourt(pack, level);

@@ -305,6 +305,19 @@ SoundBank& SoundPackages::Bank(SoundId id)
     return m_banks.emplace(id.m_id, id).first->second;
 }
 
+bool SoundPackages::ReplaceSamples(SoundId sound, const Samples& samples)
+{
+    bool isFound = false;
+    for (auto& [bankId, bank] : m_banks)
+        if (const auto entry = bank.m_sounds.find(sound.m_id); entry != bank.m_sounds.end())
+        {
+            entry->second.m_samples = samples;
+            entry->second.m_translations.clear();
+            isFound = true;
+        }
+    return isFound;
+}
+
 bool SoundPackages::Save(const std::string& gameFolder) const
 {
     std::map<std::string, SoundPackage> packages = { { "Data", {} }, { "Streamed", {} } };

@@ -206,6 +206,8 @@ const Texts MissionTexts = {
     { "TIP_SPRINT", L"Hold [PC_KEY5] to sprint.", L"Hold A to sprint." },
     { "TIP_CAST", L"Hold [PC_KEY8] to aim, and cast with [PC_KEY9]. Crates break.",
       L"Hold the left trigger to aim, and cast with the right one. Crates break." },
+    { "TIP_SPELLS", L"The keys 1 to 6 choose a spell. The fourth throws fire.",
+      L"X, Y and B choose a spell. Press Y twice for fire." },
     { "TIP_BRAZIER", L"A brazier bursts when a spell hits it. Keep your distance." },
     { "TIP_TURRET", L"Go from cover to cover. The orb fades when you reach it." },
     { "TIP_DASH", L"Face the far bank and press [PC_KEY4] to flitstride across.",
