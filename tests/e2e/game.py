@@ -43,7 +43,6 @@ with Session(sys.argv[1], "game", screen=SCREEN) as session, Speakers(session) a
         menus.leave()
         session.wait_until(has_begun, "there is no film")
         session.key("Escape")
-        time.sleep(1.5)
         session.picture("film")
         menus.wait_for_scene()
         return has_ended()

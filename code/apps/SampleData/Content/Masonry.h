@@ -68,6 +68,3 @@ struct RoomPlan
 
 // Floor, walls with their doorways, and beams under a roof or battlements under the sky.
 void BuildRoom(Masonry& masonry, const RoomPlan& plan);
-
-// Stars and a moon, which stands in that direction, far around that point.
-void AddNightSky(PackWriter& pack, LevelData& level, const Vec3& centre, const Vec3& towardsMoon);

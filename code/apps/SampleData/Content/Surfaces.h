@@ -2,6 +2,7 @@
 
 #include "SampleData/Formats/MeshData.h"
 
+#include <cstdint>
 #include <string>
 
 class PackWriter;
@@ -14,5 +15,6 @@ class PackWriter;
 void AddSurfaces(PackWriter& pack);
 MaterialData MakeMaterial(const std::string& surface);
 
-// For painting: from 0 to 1, the same in every build.
-float GetNoise(int x, int y);
+// For painting.
+float GetNoise(int x, int y); // from 0 to 1, the same in every build
+std::uint32_t MakeTexel(const Vec3& colour, float brightness = 1); // opaque; what lies beyond 0 to 1 is cut

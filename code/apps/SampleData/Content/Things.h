@@ -12,6 +12,9 @@ class PackWriter;
 // position. Each function also writes the mesh of its thing into the location's pack, which must have the
 // surfaces (Surfaces.h).
 
+// Draws the mesh of that name, which is in the pack already, as it lies in the world.
+LevelData::Node& PlaceTerrain(LevelData& level, const std::string& name, const std::string& cell);
+
 // Floors and walls: solid boxes that never move. In a location with portal data they name their cell.
 void AddTerrain(PackWriter& pack, LevelData& level, const std::string& name, const std::string& surface,
                 const Vec3& size, const Vec3& position, const std::string& cell = {});

@@ -33,6 +33,12 @@ MeshSetData WriteBox(PackWriter& pack, const std::string& name, const std::strin
 }
 }
 
+LevelData::Node& PlaceTerrain(LevelData& level, const std::string& name, const std::string& cell)
+{
+    LevelData::Node& node = AddNode(level, name, "Terrain", {}, 0);
+    return cell.empty() ? node : node.Set("Cell", cell);
+}
+
 void AddTerrain(PackWriter& pack, LevelData& level, const std::string& name, const std::string& surface,
                 const Vec3& size, const Vec3& position, const std::string& cell)
 {

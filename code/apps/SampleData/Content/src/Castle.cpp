@@ -13,6 +13,7 @@
 #include "SampleData/Formats/NavSurvey.h"
 #include "SampleData/Formats/PortalData.h"
 #include "SampleData/Formats/ScriptData.h"
+#include "SampleData/Content/Sky.h"
 
 namespace
 {

@@ -9,6 +9,7 @@
 #include "SampleData/Content/Things.h"
 #include "SampleData/Formats/NavSurvey.h"
 #include "SampleData/Formats/Picture.h"
+#include "SampleData/Content/Sky.h"
 
 #include <algorithm>
 
@@ -21,7 +22,8 @@ constexpr Vec3 Start = Court.At(0, 5);
 constexpr char Evening[] = "g_keyLightDir float3 -0.7 0.4 -0.3 "
                            "g_keyLightColour float4 0.8 0.45 0.25 1 "
                            "g_IBLColour float4 0.5 0.55 0.8 1 "
-                           "g_ClearColor float4 0.35 0.25 0.3 1 "
+                           "g_ClearColor float4 0 0 0 1 " // it frames the film on a narrow display
+                           "CAMERA_ZFar float 450 "
                            "g_envScale float 0.5 "
                            "HDR_min_tonemap_scalar float 0.9 "
                            "HDR_max_tonemap_scalar float 1.2 "
@@ -107,6 +109,7 @@ void AddCourtyard(PackWriter& pack)
     AddLocationSound(level, "Play_EveningWind");
     AddTrainedPlayer(pack, level, Start);
 
+    AddEveningSky(pack, level, Court.At(0, 15), { -0.7f, 0.15f, -0.3f });
     BuildCourt(pack, level);
     FurnishCourt(pack, level);
     GuideThrough(level);

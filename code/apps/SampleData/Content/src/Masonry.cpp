@@ -2,23 +2,14 @@
 
 #include "SampleData/Content/Surfaces.h"
 #include "SampleData/Formats/CollisionMeshData.h"
-#include "SampleData/Formats/Picture.h"
+#include "SampleData/Content/Things.h"
 
 #include <algorithm>
 #include <cmath>
-#include <d3d9.h>
 
 namespace
 {
-constexpr float FullTurn = 360 * DegreesToRadians;
 constexpr int RoundSides = 16;
-
-LevelData::Node& PlaceTerrain(LevelData& level, const std::string& name, const std::string& cell)
-{
-    LevelData::Node& node =
-        level.Add(name).Set("EntityType", "Terrain").Set("Creation", "Immediate").SetText("RenderMesh", name);
-    return cell.empty() ? node : node.Set("Cell", cell);
-}
 
 // A size that is `along` a wall, and `thick` in the direction that points out of it.
 Vec3 OnWall(const Vec3& out, float along, float height, float thick)
@@ -44,39 +35,6 @@ void BuildEndWall(Masonry& masonry, const RoomPlan& plan, float z, bool hasDoor)
     }
     masonry.Block({ 0, RoomPlan::DoorHeight, z }, { Door, plan.m_height - RoomPlan::DoorHeight, Thickness });
     masonry.Block({ 0, RoomPlan::DoorHeight - 0.05f, z }, { Door + 1, 0.45f, Thickness + 0.3f }, "tiles");
-}
-
-std::uint32_t MakeOpaque(const Vec3& colour)
-{
-    const auto byte = [](float value)
-    { return static_cast<std::uint32_t>(std::clamp(value, 0.0f, 1.0f) * 255); };
-    return 0xFF000000 | byte(colour.x) << 16 | byte(colour.y) << 8 | byte(colour.z);
-}
-
-// u runs round the horizon, v from the zenith to a little below the horizon.
-Vec3 GetSkyDirection(float u, float v)
-{
-    const float fromZenith = v * 100 * DegreesToRadians;
-    return RotateAboutVertical({ 0, std::cos(fromZenith), std::sin(fromZenith) }, u * FullTurn);
-}
-
-Picture PaintSky(const Vec3& towardsMoon)
-{
-    constexpr int Width = 2048;
-    constexpr int Height = 512;
-    return Picture(Width, Height,
-                   [&](int x, int y)
-                   {
-                       const float v = (y + 0.5f) / Height;
-                       const Vec3 direction = GetSkyDirection((x + 0.5f) / Width, v);
-                       const float fromMoon = Distance(direction, towardsMoon);
-                       Vec3 colour = Vec3{ 0.02f, 0.03f, 0.08f } + Vec3{ 0.07f, 0.09f, 0.15f } * (v * v * v);
-                       colour += Vec3{ 0.25f, 0.3f, 0.4f } * std::exp(-9 * fromMoon);
-                       if (GetNoise(x, y) > 1 - 0.003f * v) // texels crowd together at the zenith
-                           colour += Vec3{ 0.8f, 0.8f, 0.9f } * GetNoise(y, x);
-                       const float disc = std::clamp((0.055f - fromMoon) * 250, 0.0f, 1.0f);
-                       return MakeOpaque(colour + Vec3{ 0.75f, 0.7f, 0.55f } * disc);
-                   });
 }
 }
 
@@ -180,33 +138,4 @@ void BuildRoom(Masonry& masonry, const RoomPlan& plan)
         masonry.Battlement(plan.At(x, 0, plan.m_height), plan.At(x, length, plan.m_height));
     for (const float z : { Thickness / 2, length - Thickness / 2 })
         masonry.Battlement(plan.At(-side, z, plan.m_height), plan.At(side, z, plan.m_height));
-}
-
-void AddNightSky(PackWriter& pack, LevelData& level, const Vec3& centre, const Vec3& towardsMoon)
-{
-    constexpr float Radius = 300;
-    constexpr int Columns = 48;
-    constexpr int Rows = 16;
-    std::vector<MeshSetData::Vertex> vertices;
-    std::vector<std::uint16_t> indices;
-    for (int row = 0; row <= Rows; ++row)
-        for (int column = 0; column <= Columns; ++column)
-        {
-            const float u = static_cast<float>(column) / Columns;
-            const float v = static_cast<float>(row) / Rows;
-            const Vec3 direction = GetSkyDirection(u, v);
-            if (row < Rows && column < Columns)
-                for (const int corner : { 0, 1, Columns + 1, Columns + 1, 1, Columns + 2 })
-                    indices.push_back(static_cast<std::uint16_t>(vertices.size() + corner));
-            vertices.push_back({ centre + direction * Radius, -direction, { u, v } });
-        }
-
-    AddTexture(pack, "night", PaintSky(towardsMoon.Normalized()));
-    MeshSetData set;
-    const int night = set.AddMaterial({ .m_shaders = "unlit",
-                                        .m_textures = { { "t_colour", "night" } },
-                                        .m_states = { { "r_cullMode", D3DCULL_NONE } } });
-    set.AddMesh(GFX_MESH_SKY_BOX | GFX_MESH_NO_SHADOW).AddTriangles(vertices, indices, night);
-    set.Write(pack, "NightSky");
-    PlaceTerrain(level, "NightSky", "skybox");
 }

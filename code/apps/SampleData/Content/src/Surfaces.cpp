@@ -11,13 +11,6 @@ namespace
 {
 constexpr int Size = 128;
 
-std::uint32_t MakeTexel(const Vec3& colour, float brightness = 1)
-{
-    const auto byte = [brightness](float value)
-    { return static_cast<std::uint32_t>(std::clamp(value * brightness, 0.0f, 1.0f) * 255); };
-    return 0xFF000000 | byte(colour.x) << 16 | byte(colour.y) << 8 | byte(colour.z);
-}
-
 // Heights of a surface: 1, and less in the joints, which are so many texels wide.
 using HeightFunction = float (*)(int x, int y);
 
@@ -106,6 +99,13 @@ void AddSky(PackWriter& pack)
             });
     AddCubeTexture(pack, "sky", faces);
 }
+}
+
+std::uint32_t MakeTexel(const Vec3& colour, float brightness)
+{
+    const auto byte = [brightness](float value)
+    { return static_cast<std::uint32_t>(std::clamp(value * brightness, 0.0f, 1.0f) * 255); };
+    return 0xFF000000 | byte(colour.x) << 16 | byte(colour.y) << 8 | byte(colour.z);
 }
 
 float GetNoise(int x, int y)
