@@ -2,7 +2,8 @@
 // of its own.
 //
 //     ToneData story   only what tells how far a game has come (game.py)
-//     ToneData yard    the menus' sounds too, and the first location is an empty yard with emitters (sound.py)
+//     ToneData yard    the menus' sounds too, and the first location is an empty yard with emitters
+//     (sound.py)
 #include "GameAudio/FEMusic.h"
 #include "SampleData/Content/Instruments.h"
 #include "SampleData/Content/Sounds.h"

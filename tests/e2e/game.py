@@ -29,8 +29,10 @@ with Session(sys.argv[1], "game", screen=SCREEN) as session, Speakers(session) a
         menus.wait_for_scene()
         session.picture(picture)
         menus.press("Escape")
-        page = menus.press("Down", "Return")
-        menus.press("Escape", "Up", "Up", "Return", "Up")
+        page = menus.select(1)
+        menus.press("Escape")
+        menus.select(6)
+        menus.move(-1)  # yes
         menus.leave()
         session.check(menus.point_at("New game") == main_menu, "Quit leads back to the menu")
         return page
@@ -38,7 +40,8 @@ with Session(sys.argv[1], "game", screen=SCREEN) as session, Speakers(session) a
     def begin_duel_and_try_to_skip():
         """Whether the film was heard to its end."""
         menus.choose("The duel")
-        menus.press("Up", "Return", "Return")  # over the saved game, at the usual difficulty
+        menus.select(-1)  # over the saved game
+        menus.press("Return")  # at the usual difficulty
         has_begun, has_ended = speakers.listen_for(FILM), speakers.listen_for(FILM_END)
         menus.leave()
         session.wait_until(has_begun, "there is no film")

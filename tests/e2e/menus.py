@@ -8,8 +8,10 @@ from harness import TIMEOUT
 
 # Red, green and blue of what is gold, as headings and the thorns beside the focus are, and of the focused label.
 MARKS = re.compile(rb"[\xfa-\xff](?:[\xd2-\xde][\x82-\x91]|[\xf0-\xfa][\xd6-\xe1])")
+FOCUS = re.compile(rb"[\xfa-\xff][\xf0-\xfa][\xd6-\xe1]")
 SCREEN = "640x480x24"  # small, for quick frames
 WIDTH = 448  # of what is looked at
+ROW_HEIGHT = 24
 LEAST_MARKS = 10  # fewer are a flame's
 
 MAIN_MENU = ["Continue", "New game", "The duel", "Chapters", "Challenges", "Options", "Extras", "Quit"]
@@ -68,6 +70,24 @@ class Menus:
             after = self._tap(key, lambda: self.wait_for_page(before, 6))
         return after
 
+    def _find_focus(self):
+        """How far down the display it is; None between two rows."""
+        rows = [mark.start() // (3 * WIDTH) for mark in FOCUS.finditer(self._read_display()) if mark.start() % 3 == 0]
+        return rows[len(rows) // 2] if len(rows) >= LEAST_MARKS else None
+
+    def move(self, rows):
+        """The focus, by so many rows downwards. On a slow machine a key may repeat: that is made good."""
+        def find_focus():
+            return self.session.wait_until(self._find_focus, "nothing has the focus")
+        goal = find_focus() + rows * ROW_HEIGHT
+        while abs(distance := goal - find_focus()) > ROW_HEIGHT / 2:
+            self.press("Down" if distance > 0 else "Up")
+
+    def select(self, rows):
+        """The entry so many rows below the focus; returns the page that it leads to."""
+        self.move(rows)
+        return self.press("Return")
+
     def leave(self, key="Return"):
         """Presses a key that takes the page away."""
         before = self.look()
@@ -83,7 +103,7 @@ class Menus:
         """Of the main menu, once that is shown."""
         self.wait_for_page()
         for x in (185, 190):
-            self.session.xdotool("mousemove", x, 197 + 24 * MAIN_MENU.index(entry))
+            self.session.xdotool("mousemove", x, 197 + ROW_HEIGHT * MAIN_MENU.index(entry))
             time.sleep(0.5)
         return self.wait_for_page()
 
@@ -104,4 +124,6 @@ class Menus:
 
     def change_speakers(self):
         """From the overview of the options; their page stays open."""
-        self.press("Down", "Return", "Up", "Up", "Right")
+        self.select(1)
+        self.move(3)
+        self.press("Right")

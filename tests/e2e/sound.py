@@ -39,7 +39,7 @@ with Session(sys.argv[1], "sound", screen=SCREEN) as session, Speakers(session) 
     session.check(session.wait_until(turn_on, "the mouse does not turn him"), "turned by the mouse, he has it on his right")
     session.check(press_until("Escape", [PAUSE_AMBIENCE], [LEFT, GERMAN]), "the pause menu silences the world")
     menus.wait_for_page()
-    menus.press("Down", "Down", "Down", "Down", "Return")
+    menus.select(4)
     menus.change_speakers()  # so that there is a save
     menus.press("Escape", "Escape")
     session.check(press_until("Escape", [LEFT, GERMAN], [PAUSE_AMBIENCE]), "the world goes on after it")

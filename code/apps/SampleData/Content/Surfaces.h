@@ -16,5 +16,5 @@ void AddSurfaces(PackWriter& pack);
 MaterialData MakeMaterial(const std::string& surface);
 
 // For painting.
-float GetNoise(int x, int y); // from 0 to 1, the same in every build
+float GetNoise(int x, int y);                                      // from 0 to 1, the same in every build
 std::uint32_t MakeTexel(const Vec3& colour, float brightness = 1); // opaque; what lies beyond 0 to 1 is cut

@@ -166,7 +166,8 @@ class SoundPackages
 {
 public:
     SoundBank& Bank(SoundId id);
-    // What that sound plays, in whichever bank and language; all else about it stays. False when there is none.
+    // What that sound plays, in whichever bank and language; all else about it stays. False when there is
+    // none.
     bool ReplaceSamples(SoundId sound, const Samples& samples);
 
     // The banks, the streams, and the speech of each language. False when a file cannot be written, and for a

@@ -7,13 +7,13 @@
 #include "SampleData/Content/Masonry.h"
 #include "SampleData/Content/People.h"
 #include "SampleData/Content/Props.h"
+#include "SampleData/Content/Sky.h"
 #include "SampleData/Content/Sounds.h"
 #include "SampleData/Content/Surfaces.h"
 #include "SampleData/Content/Things.h"
 #include "SampleData/Formats/NavSurvey.h"
 #include "SampleData/Formats/PortalData.h"
 #include "SampleData/Formats/ScriptData.h"
-#include "SampleData/Content/Sky.h"
 
 namespace
 {

@@ -4,12 +4,12 @@
 #include "SampleData/Content/Locations.h"
 #include "SampleData/Content/Masonry.h"
 #include "SampleData/Content/Props.h"
+#include "SampleData/Content/Sky.h"
 #include "SampleData/Content/Sounds.h"
 #include "SampleData/Content/Surfaces.h"
 #include "SampleData/Content/Things.h"
 #include "SampleData/Formats/NavSurvey.h"
 #include "SampleData/Formats/Picture.h"
-#include "SampleData/Content/Sky.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #include "SampleData/Content/Masonry.h"
 
 #include "SampleData/Content/Surfaces.h"
-#include "SampleData/Formats/CollisionMeshData.h"
 #include "SampleData/Content/Things.h"
+#include "SampleData/Formats/CollisionMeshData.h"
 
 #include <algorithm>
 #include <cmath>

@@ -87,8 +87,8 @@ void AddDome(PackWriter& pack, LevelData& level, const Vec3& centre, const Pictu
     AddTexture(pack, "dome", picture);
     MeshSetData set;
     const int material = set.AddMaterial({ .m_shaders = "unlit",
-                                        .m_textures = { { "t_colour", "dome" } },
-                                        .m_states = { { "r_cullMode", D3DCULL_NONE } } });
+                                           .m_textures = { { "t_colour", "dome" } },
+                                           .m_states = { { "r_cullMode", D3DCULL_NONE } } });
     set.AddMesh(GFX_MESH_SKY_BOX | GFX_MESH_NO_SHADOW).AddTriangles(vertices, indices, material);
     set.Write(pack, "Sky");
     PlaceTerrain(level, "Sky", "skybox");
@@ -98,11 +98,13 @@ void AddDome(PackWriter& pack, LevelData& level, const Vec3& centre, const Pictu
 void AddNightSky(PackWriter& pack, LevelData& level, const Vec3& centre, const Vec3& towardsMoon)
 {
     const Vec3 moon = towardsMoon.Normalized();
-    AddDome(pack, level, centre, Paint(512, [&](const SkyTexel& texel) { return GetNightColour(texel, moon); }));
+    AddDome(pack, level, centre,
+            Paint(512, [&](const SkyTexel& texel) { return GetNightColour(texel, moon); }));
 }
 
 void AddEveningSky(PackWriter& pack, LevelData& level, const Vec3& centre, const Vec3& towardsSun)
 {
     const Vec3 sun = towardsSun.Normalized();
-    AddDome(pack, level, centre, Paint(256, [&](const SkyTexel& texel) { return GetEveningColour(texel, sun); }));
+    AddDome(pack, level, centre,
+            Paint(256, [&](const SkyTexel& texel) { return GetEveningColour(texel, sun); }));
 }
