@@ -1,9 +1,11 @@
 #pragma once
 
+#include "Base/Math.h"
 #include "Entity/EntityMgr.h"
-#include "Entity/EntityModels.h"
 #include "GameDB/GameDB.h"
 #include "GameDB/NamedData.h"
+
+struct RenderMgrModel;
 
 // A model to judge the lighting by, which a live tweak shows in front of the camera. Those named
 // "fixedcameraobject1" and so on stand in two rows.
@@ -15,7 +17,7 @@ struct CameraFixedObject
     EntityCallbacks m_callbacks;
     GDBHandle m_handle;
     NameKey m_name;
-    EntityModels m_models;
+    RenderMgrModel* m_pModel;
     Vec3 m_scale = { 1, 1, 1 };
     Matrix44 m_matrix = MatrixIdentity;
 

@@ -1,33 +1,17 @@
 #pragma once
 
-#include "Entity/EntityMgr.h"
+#include "Entity/LookControl.h"
 #include "GameDB/EntityRef.h"
 #include "GameDB/NamedData.h"
 
-struct EventRecord;
 struct Vignette;
 
 // Slows the game's clock while it is active, with grain, blur and a vignette. SlowMotionControlMgr steps it.
 // Its times are unscaled seconds.
-struct SlowMotionControl
+struct SlowMotionControl : LookControl
 {
     static constexpr int Kind = 107;
 
-    enum class State
-    {
-        Idle,
-        StartRequested,
-        RestartRequested, // while it sped up
-        SlowingDown,
-        Slowed,
-        SpeedingUp,
-        Finished,
-        DrivenDirectly,
-    };
-
-    EntityCallbacks m_callbacks;
-    GDBHandle m_handle;
-    NameKey m_name;
     NameKey m_vignetteName;
     EntityRef<Vignette> m_vignette;
 
@@ -44,15 +28,9 @@ struct SlowMotionControl
     bool m_drivenDirectly; // by a movie, which writes the next
     float m_directScale = 1;
 
-    State m_state = State::Idle;
     float m_startTime;
 
     static bool Create(const NamedData* node, GDBHandle* out);
-
-    void Activate();
-    void Deactivate();
-    bool IsActive() const;
-    void HandleEvent(const EventRecord& event); // "Activate" or "Deactivate"; fatal otherwise
 
     // For the manager.
     void Step();

@@ -21,6 +21,9 @@ enum class Quadrant : std::int32_t
 // Of a frame's own axes; a diagonal counts as a side.
 Quadrant GetDirectionQuadrant(const Vec3& direction, const Matrix44& frame);
 
+// About its own vertical: its place stays.
+Matrix44 TurnHalfRound(Matrix44 matrix);
+
 // The player of that number; false, and no handle, when there is none.
 bool GetCharacterHandle(GDBHandle* out, int number);
 const Matrix44* GetPlayerMatrix(const PlayerContext& context); // null without a player

@@ -136,14 +136,10 @@ void ApplyToRender()
 
 void CreateBuiltInCamera(const char* name, EntityFactory::CreateFunction create)
 {
-    NamedDataHeader header = {};
-    header.Init(0, 0, 2);
-    NamedData node;
-    node.Begin(&header);
-    node.AddString("Name", name);
-    node.AddString("EntityType", name);
-    create(&node, nullptr);
-    header.Free();
+    NamedData* const node = NamedData::ResetScratch();
+    node->AddString("Name", name);
+    node->AddString("EntityType", name);
+    create(node, nullptr);
 }
 }
 

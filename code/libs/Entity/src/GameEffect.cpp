@@ -7,6 +7,7 @@
 #include "Entity/EntityRecord.h"
 #include "GameAudio/EnvMgr.h"
 #include "GameSys/GameTimer.h"
+#include "GameUtils/GameGeometry.h"
 #include "Pfx/PfxDefinition.h"
 #include "Player/PlayerMgr.h"
 #include "SoundEngine/SoundEngine.h"
@@ -55,13 +56,6 @@ bool IsBound(const GameEffect& effect)
 bool HasSound(const GameEffectDef& def)
 {
     return def.m_isEmitter || def.m_startEvent != 0 || def.m_stopEvent != 0;
-}
-
-Matrix44 TurnHalfRound(Matrix44 matrix)
-{
-    matrix.SetRow(0, -matrix.GetRow(0));
-    matrix.SetRow(2, -matrix.GetRow(2));
-    return matrix;
 }
 
 // Of its path animation.

@@ -1,4 +1,5 @@
 #include "Entity/Clutter.h"
+#include "Entity/PlaceHolder.h"
 #include "Entity/tests/PropSceneTest.h"
 #include "Physics/CompdObj.h"
 #include "RenderMgr/RenderMgrModel.h"
@@ -206,39 +207,37 @@ TEST_F(ClutterScene, AModelMayHaveManyMeshes)
     EXPECT_GT(GetChangeAt(shown, TakePicture("fence hidden"), { 1.8f, 0.7f, 0 }), 10);
 }
 
-TEST_F(ClutterScene, PropsWithoutKeysOrDataDoNoHarm)
+TEST_F(ClutterScene, AStaticPropWithoutItsMeshBlocksNothing)
 {
-    const char* const types[] = { "Clutter", "AnimPhysObj", "ExplodingBrazier",
-                                  "HitBox",  "PlaceHolder", "Terrain" };
-    for (const char* type : types)
-    {
-        m_yard.Add(type).Set("EntityType", type).Set("Creation", "Immediate");
-        LevelData::Node& node = m_yard.Entity(std::string("Lost") + type, type);
-        for (const char* key : { "PhysicsMesh", "FractureEffect", "AnimFile", "MoveTreeName", "FlameEffect",
-                                 "ExplodeEffect", "Pickup", "Owner", "Cell" })
-            node.Set(key, "Absent");
-        node.Set("PhysicsObjectType", "CompoundObject")
-            .Set("InitialState", "OpenIn")
-            .Set("DoorControlsNav", true);
-    }
-    m_yard.Entity("Static", "Clutter")
-        .Set("PhysicsObjectType", "StaticPolysoup")
-        .SetText("PolysoupMesh", "Absent");
-    m_yard.Entity("Cover", "DestructableCover")
-        .Set("MediumActive", true)
-        .Set("EasyActive", true)
-        .SetText(NameKey::MakeIndexed("PolysoupMesh", 0), "Absent")
-        .Set(NameKey::MakeIndexed("NavMesh", 0), "CutNavMesh");
-    m_yard.Entity("Spent", "Turret");
-    m_yard.Entity("Loose", "Entity_SpellCastTarget");
+    AddBox("Ghost", {}, "StaticPolysoup").Change("PolysoupMesh", "Absent");
     AddGrid();
     EnterYard();
+    EXPECT_TRUE(IsWalkable({}));
+    EXPECT_FALSE(IsBlocked({ 0, 0.3f, -2 }, { 0, 0.3f, 2 }));
+}
 
-    for (const char* type : types)
-        for (const std::string prefix : { "", "Lost" })
-            Send((prefix + type).c_str(), MakeHit());
-    Send("Cover", MakeHit());
-    TakePicture("props without data");
-    EXPECT_FALSE(Exists("Spent"));
-    EXPECT_FALSE(Exists("EntitySpellCastingTarget"));
+TEST_F(ClutterScene, PropsNearbyAreLabelledWhileTheirSwitchIsOn)
+{
+    AddBox("Box", { -2, 0, 0 });
+    m_yard.Entity("Statue", "PlaceHolder", { 1, 0, 0 })
+        .SetText("RenderMesh", "Box")
+        .Set("IWillBeA", "Statue");
+    m_yard.Entity("Distant", "PlaceHolder", { 0, 0, 11 }).Set("IWillBeA", "Too small to be read");
+    EnterYard();
+    ASSERT_TRUE(ComeToRest());
+    const ScreenPicture plain = TakePicture("without labels");
+    PlaceHolder::ShowLabels = true;
+    EXPECT_GT(TakePicture("a placeholder's label").GetDifference(plain), 0.0002f);
+    KillEntity(false, "Statue");
+
+    EntityCallbacks& box = Find<Clutter>("Box")->m_callbacks;
+    box.m_pfnUpdate = box.m_pfnDebugDraw; // no pass calls that slot
+    const ScreenPicture unlabelled = TakePicture("a prop");
+    g_entitySwitches.m_clutter = true;
+    EXPECT_GT(TakePicture("a prop's label").GetDifference(unlabelled), 0.001f);
+    g_entitySwitches.m_clutter = false;
+    KillEntity(false, "Box");
+    const ScreenPicture distant = TakePicture("a distant label");
+    PlaceHolder::ShowLabels = false;
+    EXPECT_EQ(TakePicture("no label").GetDifference(distant), 0);
 }

@@ -1,8 +1,11 @@
 #include "Entity/DestructableCover.h"
 #include "Entity/tests/PropSceneTest.h"
+#include "MissionMgr/Mission.h"
+#include "Region/EventRecord.h"
 #include "RenderMgr/RenderMgrModel.h"
 
 #include <cmath>
+#include <vector>
 
 namespace
 {
@@ -125,6 +128,80 @@ TEST_F(BreakingCoverScene, EachRuleEndsItsStage)
     EXPECT_TRUE(RunUntil([] { return !Exists("Cover"); }, 4));
 }
 
+TEST_F(BreakingCoverScene, HowAStageEndsDecidesWhichOfItsEventsFire)
+{
+    const struct
+    {
+        bool m_hasHitOnly;
+        bool m_isHit;
+        bool m_getsEvent;
+        bool m_fires[2]; // the plain event, and the one that may be for hits only
+    } stages[] = {
+        { true, true, false, { false, true } }, { true, false, true, { true, false } },
+        { true, true, true, { false, true } },  { false, true, false, { true, true } },
+        { false, false, true, { true, true } },
+    };
+    const char* const sounds[] = { "Play_Door", "Play_Gate" };
+    LevelData::Node& node = AddCover("Cover", std::vector(DestructableCover::MaxStages, +"AfterHitsOrEvent"));
+    for (int stage = 0; stage < DestructableCover::MaxStages; ++stage)
+        node.Set(Item("HitCount", stage), 1);
+    for (int stage = 0; stage < std::ssize(stages); ++stage)
+    {
+        for (const int event : { 0, 1 })
+            node.Set(Item("Event", stage, event), "PlaySFX")
+                .Set(Item("SFXName", stage, event), sounds[event]);
+        node.Set(Item("HitTriggeredOnly", stage, 1), stages[stage].m_hasHitOnly);
+    }
+    EnterYard();
+    DestructableCover& cover = *Find<DestructableCover>("Cover");
+
+    for (int stage = 0; stage < std::ssize(stages); ++stage)
+    {
+        ClearSounds();
+        if (const HitMessage hit = MakeHit(); stages[stage].m_isHit)
+            EventSys::Send(&cover.m_handle, &hit);
+        Step();
+        if (stages[stage].m_getsEvent)
+            cover.HandleEvent("Break");
+        Step(3);
+        EXPECT_EQ(cover.m_currentStage, stage + 1);
+        for (const int event : { 0, 1 })
+            EXPECT_EQ(CountHeard(sounds[event]), stages[stage].m_fires[event]) << stage << ", " << event;
+    }
+}
+
+TEST_F(BreakingCoverScene, AnEventOfItsOwnMaySendItOnOrEndIt)
+{
+    LevelData::Node& node = AddCover("Cover", { "OnEvent", "Never", "OnEvent", "Never" });
+    for (const int stage : { 0, 2 })
+        node.Set(Item("Event", stage, 0), "MissionTriggerTimeline")
+            .Set(Item("Event", stage, 1), "PlaySFX")
+            .Set(Item("SFXName", stage, 1), "Play_Gate");
+    EnterYard();
+    static MissionRecord mission;
+    static const MissionScript script = { "Wrecker" };
+    const auto answer = [](void*, const EventRecord& query)
+    {
+        if (query.m_action != "MissionTriggerTimeline")
+            return false;
+        if (GetStage("Cover") == 0)
+            Find<DestructableCover>("Cover")->GoToStage(2);
+        else
+            KillEntity(false, "Cover");
+        return true;
+    };
+    GameDB::TerminateMissions();
+    mission.Register(script, { .m_pfnQuery = answer });
+
+    Find<DestructableCover>("Cover")->HandleEvent("Break");
+    Step(2);
+    ASSERT_EQ(GetStage("Cover"), 2);
+    Find<DestructableCover>("Cover")->HandleEvent("Break");
+    Step(2);
+    EXPECT_FALSE(Exists("Cover"));
+    EXPECT_EQ(CountHeard("Play_Gate"), 1);
+}
+
 TEST_F(BreakingCoverScene, HitsArePassedOnToWhatExists)
 {
     AddCover("Front", { "AfterHits", "Never" })
@@ -186,4 +263,31 @@ TEST_F(BreakingCoverScene, TheSheenRunsOnceAndIsSharedByTheFirstStages)
         Run(2);
     }
     EXPECT_FALSE(wall.m_eventPending);
+}
+
+TEST_F(BreakingCoverScene, AnAutomaticSheenWaitsUntilItIsSeenFromNearby)
+{
+    AddBreakableWall(m_yard.m_pack, m_yard.m_level, "Wall", {})
+        .Set("ApplySheen", "Automatic")
+        .Set("SheenStageCount", 1)
+        .Set("SheenColour", -1)
+        .Set("SheenShininess", 4.0f)
+        .Set("SheenDisplayTime", 2.0f);
+    EnterYard({ 0, 1, -7 });
+    const GfxSheenHandle sheen = Find<DestructableCover>("Wall")->m_stages[0].m_pModel->m_sheen;
+    const struct
+    {
+        float m_camera;
+        float m_target;
+        bool m_starts;
+    } views[] = { { -5, -9, false }, { -7, 0, false }, { -5, 0, true } };
+    ScreenPicture before;
+    for (const auto& view : views)
+    {
+        Look({ 0, 1, view.m_camera }, { 0, 1, view.m_target });
+        before = TakePicture("before the sheen");
+        Run(0.5f);
+        EXPECT_EQ(GfxSheen::IsActive(sheen), view.m_starts) << &view - views;
+    }
+    EXPECT_GT(TakePicture("sheen").GetDifference(before), 0.005f);
 }

@@ -4,6 +4,7 @@
 #include "SampleData/Formats/CompoundData.h"
 #include "SampleData/Formats/MeshData.h"
 #include "SampleData/Formats/MoveTreeData.h"
+#include "SampleData/Formats/SkeletonData.h"
 
 namespace
 {
@@ -155,6 +156,36 @@ TEST_F(DoorScene, ItsControlTypeDecidesWhatAVisitorDoes)
             door.Control(step == 1, nullptr);
             EXPECT_EQ(GetPlayed(door), cases[i].m_pPlayed[step]) << cases[i].m_pType << step;
         }
+}
+
+TEST_F(DoorScene, ItsBonesCarryAnyNumberOfParts)
+{
+    constexpr int Bars = 20;
+    constexpr float Spacing = 0.2f;
+    AddGate(m_yard.m_pack, m_yard.m_level, "Gate", { 0, 0, 12 });
+    SkeletonData skeleton;
+    skeleton.Add("Root", "", {}).Add("Left", "Root", { -1.5f, 0, 0 }).Add("Right", "Root", { 1.5f, 0, 0 });
+    skeleton.Write(m_yard.m_pack, "grille");
+    MeshSetData set;
+    set.AddMesh()
+        .AddBox({}, { 1, 1, 1 }, set.AddMaterial({ .m_textures = { { "t_colour", "grey" } } }))
+        .SetBone(0);
+    set.Write(m_yard.m_pack, "grille");
+    CompoundData body;
+    for (int bar = 1; bar <= Bars; ++bar)
+        body.AddGroup("bar|Absent|LEFT|").AddBox({ -0.75f, bar * Spacing, 0 }, { 1.5f, 0.1f, 0.1f });
+    body.Write(m_yard.m_pack, "grille_col");
+    AddDoor("barred", {}, { "Idle", "Open", "Close" }).Change("PhysicsSkinMesh", "grille");
+    EnterYard();
+
+    Find<AnimPhysObj>("barred")->OpenDoor();
+    Run(1.3f);
+    for (int bar = 1; bar <= Bars; ++bar)
+    {
+        const float y = bar * Spacing;
+        EXPECT_FALSE(IsBlocked({ -0.5f, y, -2 }, { -0.5f, y, 2 })) << bar;
+        EXPECT_TRUE(IsBlocked({ 0, y, 1 }, { -3, y, 1 })) << bar;
+    }
 }
 
 TEST_F(DoorScene, WithoutAnAnimationItStandsWhereItIsPut)

@@ -7,6 +7,8 @@
 #include "Entity/tests/PropSceneTest.h"
 #include "Player/PlayerStats.h"
 
+#include <utility>
+
 namespace
 {
 class HazardScene : public PropSceneTest
@@ -51,7 +53,7 @@ TEST_F(HazardScene, ABrazierBlowsUpWhatStandsNearAndLightsAgain)
     AddBrazier(m_yard.m_pack, m_yard.m_level, "Brazier", {});
     AddCrate(m_yard.m_pack, m_yard.m_level, "Crate", { 1.6f, 0, 0.3f }, 25);
     AddBarrel(m_yard.m_pack, m_yard.m_level, "Barrel", { -1.4f, 0, 0 });
-    AddTurret(m_yard.m_pack, m_yard.m_level, "Turret", { -2.4f, 0, 2 }, "Nobody");
+    AddTurret(m_yard.m_pack, m_yard.m_level, "Turret", { -2.4f, 0, 3 }, "Nobody");
     EnterYard({ 0, 2, -4.5f });
     Settle();
     TakePicture("brazier burning");
@@ -78,8 +80,7 @@ TEST_F(HazardScene, ABrazierBlowsUpWhatStandsNearAndLightsAgain)
     EXPECT_TRUE(brazier.m_burntOut.Get()->IsRunning());
     EXPECT_EQ(CountHeard("Play_Explosion"), 1);
     EXPECT_EQ(PlayerStats::Get().m_braziersExploded, exploded + 1);
-    EXPECT_LT(Find<Clutter>("Barrel")->m_worldMatrix.GetTranslation().x, -1.41f)
-        << "heavy, and pushed from above";
+    EXPECT_LT(Find<Clutter>("Barrel")->m_pBody->m_pBody->m_position.x, -2.4f);
 
     Run(5);
     EXPECT_TRUE(brazier.m_flame.Get()->IsRunning() && !brazier.m_burntOut.Get()->IsRunning());
@@ -89,6 +90,24 @@ TEST_F(HazardScene, ABrazierBlowsUpWhatStandsNearAndLightsAgain)
     KillEntity(false, "Brazier");
     EXPECT_FALSE(Exists("BrazierSmoke"));
     Run(0.2f);
+}
+
+TEST_F(HazardScene, ABlendedFlameIsTurnedDownUntilTheLastSecond)
+{
+    AddBrazier(m_yard.m_pack, m_yard.m_level, "Brazier", {}).Set("UseBlendedFlameVFX", true);
+    EnterYard();
+    const ExplodingBrazier& brazier = *Find<ExplodingBrazier>("Brazier");
+    const GameEffect& flame = *brazier.m_flame.Get();
+    Send("Brazier", MakeHit());
+    for (const auto& [seconds, blend] : { std::pair(0.1f, 1.0f), { 6.8f, 1 }, { 0.6f, 0.5f }, { 0.6f, 0 } })
+    {
+        Run(seconds);
+        WaitForThread();
+        EXPECT_NEAR(flame.m_pEffect->m_pEffect->m_blend, blend, 0.05f);
+        EXPECT_TRUE(flame.IsRunning());
+        EXPECT_EQ(brazier.m_health > 0, blend == 0);
+    }
+    EXPECT_FALSE(Exists("BrazierSmoke"));
 }
 
 TEST_F(HazardScene, ABrazierGivesOnePickup)
@@ -140,6 +159,9 @@ TEST_F(HazardScene, TurretsCountTheirShotsAndTakeOthersWithThem)
     AddBareTurret("First", "Mark", 8).Set("StartShotsToHit", 6).Set("KillWhenExpired", "Second");
     AddBareTurret("Second", "Absent", 1).Set("KillWhenExpired", "First");
     AddBareTurret("Idle", "Mark", 1).Set("KillWhenExpired", "Idle");
+    AddBareTurret("Left", "Absent", 1)
+        .Set("KillWhenExpired", "Right"); // these two last until the location ends
+    AddBareTurret("Right", "Absent", 1).Set("KillWhenExpired", "Left");
     EnterYard();
     Find<Turret>("Idle")->m_enabled = false;
 
@@ -157,6 +179,34 @@ TEST_F(HazardScene, TurretsCountTheirShotsAndTakeOthersWithThem)
     EXPECT_TRUE(Exists("Idle"));
     Run(0.2f);
     EXPECT_FALSE(Exists("Idle"));
+}
+
+TEST_F(HazardScene, ATurretCastsTheSpellThatItNamesIfThatIsLoaded)
+{
+    const std::pair<const char*, const char*> spells[] = { { "Saxifex", "Play_Saxifex" },
+                                                           { "Ignivex", "Play_Ignivex" },
+                                                           { "Other", "Play_Dolorix" } };
+    for (const bool hasSpells : { false, true })
+    {
+        Location yard;
+        yard.Floor(30, 30).Entity("Mark", "Locator", { 10, 0, -5 });
+        if (hasSpells)
+            yard.Hero({ -10, 0, 0 });
+        for (const auto& [spell, sound] : spells)
+            yard.Entity(spell, "Turret", { 0, 2, 10 })
+                .Set("Target", "Mark")
+                .Set("StartEnabled", true)
+                .Set("NumberOfShots", 2)
+                .Set("ScriptedSpell", spell);
+        Enter(yard);
+        Run(1);
+        for (const auto& [spell, sound] : spells)
+        {
+            EXPECT_EQ(CountHeard(sound), hasSpells ? 2 : 0) << spell;
+            EXPECT_FALSE(Exists(spell));
+        }
+        Leave();
+    }
 }
 
 TEST_F(HazardScene, HitBoxesHaveTheirShapeAndTheirOwner)

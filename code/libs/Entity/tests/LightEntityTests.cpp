@@ -59,6 +59,8 @@ TEST_F(LightEntityTest, MakesTheLightOfItsSettings)
     EXPECT_EQ(Count(RESTYPE_SPOTLIGHT), 0);
     EXPECT_EQ(entity.m_pStrip->m_length, 2);
     EXPECT_EQ(entity.m_pStrip->m_direction.x, 1);
+    EntityMgr::LiveEdit(MakeNode("CANDLE"));
+    EXPECT_EQ(Count(RESTYPE_STRIPLIGHT), 1);
     EntityMgr::LiveEdit(MakeNode("DIRECTIONAL"));
     EXPECT_EQ(Count(RESTYPE_STRIPLIGHT), 0);
     EXPECT_EQ(entity.m_lightType, LIGHT_DIRECTIONAL);

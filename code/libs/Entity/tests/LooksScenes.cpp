@@ -4,6 +4,7 @@
 #include "Entity/LUTControl.h"
 #include "Entity/SlowMotionControl.h"
 #include "Entity/SlowMotionControlMgr.h"
+#include "Entity/Turret.h"
 #include "Entity/Vignette.h"
 #include "GameSys/GameTimer.h"
 #include "RenderMgr/RenderMgrModel.h"
@@ -12,6 +13,7 @@
 #include "gfx/GfxScreenState.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -168,6 +170,29 @@ TEST_F(LooksScene, AColourLookFadesInAndOutFromWhereItIs)
     EXPECT_GT(TakePicture("colour look").GetShare(isGreen), 0.9f);
     Remove("Green");
     EXPECT_EQ(slot.m_pTexture, nullptr);
+}
+
+TEST_F(LooksScene, LiveEditsReachOnlyWhatTheyName)
+{
+    AddSlowMotion(m_yard.m_level, "Slow", 0.5f);
+    AddColourLook(m_yard.m_pack, m_yard.m_level, "Green", 0x20FF20);
+    m_yard.Entity("Turret", "Turret").Set("NumberOfShots", -1);
+    EnterYard();
+    for (const auto& [name, value] :
+         { std::pair("Slow", 0.25f), { "Green", 2 }, { "Turret", 3 }, { "Other", 9 } })
+    {
+        NamedData* const edit = NamedData::ResetScratch();
+        edit->AddString("Name", name);
+        for (const char* key : { "SlowMotionTimeFactor", "TimeIn", "ShotRepeatTime" })
+            edit->AddFloat(key, value);
+        EntityMgr::LiveEdit(edit);
+    }
+    EXPECT_EQ(Find<Turret>("Turret")->m_shotInterval, 3);
+    SlowMotion("Slow").Activate();
+    Find<LUTControl>("Green")->Activate();
+    Run(0.52f);
+    EXPECT_NEAR(MeasurePace(), 0.25f, 0.005f);
+    EXPECT_NEAR(Find<LUTControl>("Green")->m_amount, 0.5f, 0.001f); // in unscaled time
 }
 
 TEST_F(LooksScene, TheScreenShowsHowBadlyAndFromWhereTheHeroIsHurt)

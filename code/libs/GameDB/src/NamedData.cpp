@@ -5,10 +5,15 @@
 
 static constexpr const char* Tag = "NamedDataHeader";
 
+static void InitNames(NameTable& names, MemHeapId heap)
+{
+    names.Init(Tag, heap, 512, 1024, 1024, 1024);
+    names.FindOrAdd("");
+}
+
 void NamedDataHeader::Init(int vectors, int quaternions, int elements)
 {
-    m_names.Init(Tag, HEAP_MAIN, 512, 1024, 1024, 1024);
-    m_names.FindOrAdd("");
+    InitNames(m_names, HEAP_MAIN);
 
     const std::size_t vectorBytes = vectors * sizeof(Vec4);
     const std::size_t quaternionBytes = quaternions * sizeof(Quat);
@@ -338,12 +343,16 @@ void NamedData::Dump(decltype(LogHook) print) const
         DumpElement(*m_pHeader, m_pElements[i], print);
 }
 
+// Nobody gives it back, so it keeps out of the game's heaps: they go before it does.
 NamedData* NamedData::ResetScratch()
 {
+    static NamedDataElement s_elements[10];
     static NamedDataHeader s_header;
     static NamedData s_record;
-    s_header.Free();
-    s_header.Init(0, 0, 10);
+    s_header.m_names.Free();
+    InitNames(s_header.m_names, HEAP_INTERNAL);
+    s_header.m_pElements = s_header.m_pNextElement = s_elements;
+    s_header.m_freeElements = std::ssize(s_elements);
     s_record.Begin(&s_header);
     return &s_record;
 }

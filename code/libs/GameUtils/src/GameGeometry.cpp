@@ -82,3 +82,10 @@ bool IsAnyBoxBlocked(std::span<const OrientedBox> boxes)
                                    return PhysIntersect::BoxQueryType(&result, PHYS_BVH, box, COLLISION_HERO);
                                });
 }
+
+Matrix44 TurnHalfRound(Matrix44 matrix)
+{
+    matrix.SetRow(0, -matrix.GetRow(0));
+    matrix.SetRow(2, -matrix.GetRow(2));
+    return matrix;
+}

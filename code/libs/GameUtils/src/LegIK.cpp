@@ -4,6 +4,7 @@
 #include "AnimMgr/AnimOutput.h"
 #include "AnimMgr/Skeleton.h"
 #include "GameSys/GameTimer.h"
+#include "GameUtils/GameGeometry.h"
 #include "GameUtils/ProbeRay.h"
 #include "gfx/GfxUtils.h"
 
@@ -83,10 +84,7 @@ void DrawGroundProbe(const Vec3& start, const Vec3& end, bool found, const Vec3&
 
 Matrix44 GetPoseFrame(const Matrix44& world)
 {
-    Matrix44 frame = world;
-    frame.SetRow(0, -world.GetRow(0));
-    frame.SetRow(2, -world.GetRow(2));
-    return frame;
+    return TurnHalfRound(world);
 }
 
 void LegIK::Init(AnimObj* object, int hipB, int kneeB, int ankleB, int toeB, int hipA, int kneeA, int ankleA,

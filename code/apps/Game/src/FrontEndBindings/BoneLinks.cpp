@@ -8,6 +8,7 @@
 #include "Entity/HitBox.h"
 #include "Entity/LightEntity.h"
 #include "Game/FrontEndGameBindings.h"
+#include "GameUtils/GameGeometry.h"
 #include "Links.h"
 #include "Npc/NPC.h"
 #include "ceFrontEnd/CeFrontEndHooks.h"

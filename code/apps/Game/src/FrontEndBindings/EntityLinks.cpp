@@ -13,6 +13,7 @@
 #include "Entity/SlowMotionControl.h"
 #include "Game/FrontEndGameBindings.h"
 #include "GameDB/EntityRef.h"
+#include "GameUtils/GameGeometry.h"
 #include "GameUtils/GameUtils.h"
 #include "Links.h"
 #include "Npc/BramholdBikeNPC.h"
@@ -216,14 +217,6 @@ Matrix44 MirrorInZ(const Matrix44& matrix)
     Matrix44 mirror = MatrixIdentity;
     mirror.m[2][2] = -1;
     return mirror * matrix * mirror;
-}
-
-Matrix44 TurnHalfRound(const Matrix44& matrix)
-{
-    Matrix44 turned = matrix;
-    turned.SetRow(0, -matrix.GetRow(0));
-    turned.SetRow(2, -matrix.GetRow(2));
-    return turned;
 }
 
 void FrontEndGameBindings::ResolveLink(CeGameLink* link)

@@ -22,8 +22,6 @@ Entity* GetBound(const CeGameLink& link)
 
 // From the game's space to the front end's, and back.
 Matrix44 MirrorInZ(const Matrix44& matrix);
-// Characters face the other way than their models.
-Matrix44 TurnHalfRound(const Matrix44& matrix);
 
 // For the kinds that stand for render parameters; nothing for others.
 void ApplyRenderLink(CeGameLink& link);

@@ -3,6 +3,7 @@
 #include "Base/CommsMessageData.h"
 #include "Camera/CameraMgr.h"
 #include "Entity/EntityRecord.h"
+#include "RenderMgr/RenderMgrModel.h"
 
 #include <cstdio>
 
@@ -31,11 +32,11 @@ void Update(void* owner)
     CameraFixedObject& object = *static_cast<CameraFixedObject*>(owner);
     if (CameraFixedObject::Shown)
         PlaceBeforeCamera(object);
-    object.m_models.SetVisible(CameraFixedObject::Shown);
-    object.m_models.SetModelTransform(object.m_matrix);
+    object.m_pModel->m_visible = CameraFixedObject::Shown;
+    object.m_pModel->SetTransform(object.m_matrix);
 }
 
-void LiveEdit(void* owner, NamedData* node)
+void ReadKeys(void* owner, NamedData* node)
 {
     CameraFixedObject& object = *static_cast<CameraFixedObject*>(owner);
     if (node->StringEquals("Name", object.m_name))
@@ -45,7 +46,7 @@ void LiveEdit(void* owner, NamedData* node)
 void Term(void* data)
 {
     CameraFixedObject* const object = static_cast<CameraFixedObject*>(data);
-    object->m_models.ReleaseModels();
+    object->m_pModel->Release();
     FreeEntity(object);
 }
 }
@@ -58,8 +59,8 @@ bool CameraFixedObject::Create(const NamedData* node, GDBHandle* out)
     EntityFactory::AddEntity(node, object, &object->m_handle, Kind, Term);
     object->m_name = node->GetStringOrNull("Name");
     node->GetVector("Scale", &object->m_scale);
-    object->m_models.CreateModel(node->GetText("RenderMesh"));
-    object->m_models.SetVisible(false);
-    object->m_callbacks = { .m_pfnPostPhysicsUpdate = Update, .m_pfnLiveEdit = LiveEdit };
+    object->m_pModel = CreateEntityModel(*node, object->m_matrix);
+    object->m_pModel->m_visible = false;
+    object->m_callbacks = { .m_pfnPostPhysicsUpdate = Update, .m_pfnLiveEdit = ReadKeys };
     return FinishEntity(object, out);
 }

@@ -1,6 +1,5 @@
 #include "Entity/HealthVignette.h"
 
-#include "AI/TargetMgr.h"
 #include "Entity/EntityRecord.h"
 #include "Entity/GameEffect.h"
 #include "GameSys/GameTimer.h"
@@ -12,7 +11,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <utility>
 
 namespace
@@ -65,9 +63,8 @@ void StartOnScreen(GameEffect& effect)
 
 bool IsFriendlySoldier(const GDBHandle& entity)
 {
-    TargetCategory side;
-    return EntityRef<Grimcloak2>(entity).Get() && TargetMgr::GetTargetCategory(&entity, &side) &&
-           side == TargetCategory::Good;
+    const Grimcloak2* const soldier = EntityRef<Grimcloak2>(entity).Get();
+    return soldier && soldier->m_category == TargetCategory::Good;
 }
 
 bool WasJustHurt(const Player& player, float seconds)
@@ -86,7 +83,7 @@ float GetHitBearing(const Player& player)
     const Vec3 toSource = Flattened(source - player.GetPosition());
     const Vec3 forward = RenderMgr::GetCamera().m_world.GetRow(2);
     const float angle = std::atan2(forward.Cross(toSource).y, forward.Dot(toSource));
-    const float bearing = angle / (2 * std::numbers::pi_v<float>)+0.25f;
+    const float bearing = (angle * RadiansToDegrees + 90) / 360;
     return bearing < 0 ? bearing + 1 : bearing;
 }
 

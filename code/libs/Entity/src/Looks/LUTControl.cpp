@@ -3,7 +3,6 @@
 #include "Entity/EntityRecord.h"
 #include "Entity/src/Looks/LookTexture.h"
 #include "GameSys/GameTimer.h"
-#include "Region/EventRecord.h"
 #include "gfx/GfxLUT.h"
 
 namespace
@@ -16,25 +15,26 @@ void ReadTimes(LUTControl& control, const NamedData& node)
     control.m_timeOut = node.GetFloat("TimeOut");
 }
 
-float GetShare(const LUTControl& control, float amount)
+// Of its full weight.
+float GetShare(const LUTControl& control)
 {
-    return control.m_lutAmount != 0 ? amount / control.m_lutAmount : 0;
+    return control.m_lutAmount != 0 ? control.m_amount / control.m_lutAmount : 0;
 }
 
 void Step(LUTControl& control)
 {
     const float now = g_gameClock.m_totalSeconds;
-    const float elapsed = now - control.m_fadeStart;
+    const float elapsed = now - control.m_fadeInStart;
     switch (control.m_state)
     {
     case State::StartRequested:
-        control.m_state = control.m_drivenByTimeline ? State::DrivenByTimeline : State::FadingIn;
-        control.m_fadeStart = now;
+        control.m_state = control.m_drivenByTimeline ? State::Driven : State::FadingIn;
+        control.m_fadeInStart = now;
         if (!control.m_drivenByTimeline)
             control.m_amount = 0;
         break;
     case State::RestartRequested:
-        control.m_fadeStart = now - GetShare(control, control.m_amount) * control.m_timeIn;
+        control.m_fadeInStart = now - GetShare(control) * control.m_timeIn;
         control.m_state = State::FadingIn;
         break;
     case State::FadingIn:
@@ -44,8 +44,7 @@ void Step(LUTControl& control)
             control.m_lutAmount * (elapsed < control.m_timeIn ? elapsed / control.m_timeIn : 1);
         break;
     case State::FadingOut:
-        if (const float left = GetShare(control, control.m_fadeOutStartAmount) * control.m_timeOut - elapsed;
-            left > 0)
+        if (const float left = GetShare(control) * control.m_timeOut - g_gameClock.m_stepSeconds; left > 0)
             control.m_amount = control.m_lutAmount * left / control.m_timeOut;
         else
         {
@@ -59,7 +58,7 @@ void Step(LUTControl& control)
         break;
     case State::Off:
     case State::On:
-    case State::DrivenByTimeline:
+    case State::Driven:
         break;
     }
 }
@@ -100,41 +99,4 @@ bool LUTControl::Create(const NamedData* node, GDBHandle* out)
         control->m_slot = GfxLUT::AddLUT(true, texture, control->m_lutAmount, false);
     control->m_callbacks = { .m_pfnUpdate = Update, .m_pfnLiveEdit = LiveEdit };
     return FinishEntity(control, out);
-}
-
-void LUTControl::Activate()
-{
-    if (m_state == State::Off)
-        m_state = State::StartRequested;
-    else if (m_state == State::FadingOut)
-        m_state = State::RestartRequested;
-}
-
-void LUTControl::Deactivate()
-{
-    if (m_state == State::StartRequested)
-        m_state = State::Off;
-    else if (m_state == State::DrivenByTimeline)
-        m_state = State::Finished;
-    else if (m_state == State::RestartRequested || m_state == State::FadingIn || m_state == State::On)
-    {
-        m_fadeOutStartAmount = m_amount;
-        m_fadeStart = g_gameClock.m_totalSeconds;
-        m_state = State::FadingOut;
-    }
-}
-
-bool LUTControl::IsActive() const
-{
-    return m_state != State::Off;
-}
-
-void LUTControl::HandleEvent(const EventRecord& event)
-{
-    if (event.m_action == "Activate")
-        Activate();
-    else if (event.m_action == "Deactivate")
-        Deactivate();
-    else
-        FATAL("Unknown event %s sent to %s!\n", event.m_action.GetText(), m_name.GetText());
 }

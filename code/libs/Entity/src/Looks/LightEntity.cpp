@@ -5,12 +5,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 namespace
 {
-constexpr float Degree = std::numbers::pi_v<float> / 180;
-
 Vec4 ToVec4(const Vec3& v)
 {
     return { v.x, v.y, v.z, 0 };
@@ -23,12 +20,13 @@ Vec3 UnpackColour(std::uint32_t colour) // red first, from the lowest byte
            (1 / 255.0f);
 }
 
-LightSettings ReadSettings(const NamedData& node)
+// An unknown "LightType" leaves the type as it was.
+LightSettings ReadSettings(const NamedData& node, LightType type)
 {
     constexpr const char* Types[] = { "DIRECTIONAL", "POINT", "SPOT", "STRIP" };
     LightSettings settings = {};
     settings.m_name = node.GetStringOrNull("Name");
-    settings.m_type = LIGHT_NONE;
+    settings.m_type = type;
     for (int i = 0; i < LIGHT_NONE; ++i)
         if (node.StringEquals("LightType", Types[i]))
             settings.m_type = static_cast<LightType>(i);
@@ -50,8 +48,8 @@ LightSettings ReadSettings(const NamedData& node)
 void SetCone(RenderSpotLight& light, float coneAngle, float penumbraAngle)
 {
     const float half = coneAngle / 2;
-    light.m_cosOuterAngle = std::cos((half + std::max(penumbraAngle, 0.0f)) * Degree);
-    light.m_cosInnerAngle = std::cos((half + std::min(penumbraAngle, 0.0f)) * Degree);
+    light.m_cosOuterAngle = std::cos((half + std::max(penumbraAngle, 0.0f)) * DegreesToRadians);
+    light.m_cosInnerAngle = std::cos((half + std::min(penumbraAngle, 0.0f)) * DegreesToRadians);
 }
 
 void DestroyLight(LightEntity& entity)
@@ -136,7 +134,7 @@ void LiveEdit(void* owner, NamedData* node)
     LightEntity& entity = *static_cast<LightEntity*>(owner);
     if (!node->StringEquals("Name", entity.m_settings.m_name))
         return;
-    entity.m_settings = ReadSettings(*node);
+    entity.m_settings = ReadSettings(*node, entity.m_settings.m_type);
     Apply(entity);
 }
 
@@ -151,7 +149,7 @@ void Term(void* data)
 bool LightEntity::Create(const NamedData* node, GDBHandle* out)
 {
     LightEntity* const entity = AllocEntity<LightEntity>("Entity:LightEntity");
-    entity->m_settings = ReadSettings(*node);
+    entity->m_settings = ReadSettings(*node, LIGHT_NONE);
     EntityFactory::AddEntityByName(entity->m_settings.m_name, Kind, Term, &entity->m_handle, entity);
     entity->m_lightType = LIGHT_NONE;
     Apply(*entity);

@@ -4,7 +4,6 @@
 #include "Entity/SlowMotionControlMgr.h"
 #include "Entity/Vignette.h"
 #include "GameSys/GameTimer.h"
-#include "Region/EventRecord.h"
 
 #include <algorithm>
 
@@ -68,39 +67,6 @@ bool SlowMotionControl::Create(const NamedData* node, GDBHandle* out)
     return FinishEntity(control, out);
 }
 
-void SlowMotionControl::Activate()
-{
-    if (m_state == State::Idle)
-        m_state = State::StartRequested;
-    else if (m_state == State::SpeedingUp)
-        m_state = State::RestartRequested;
-}
-
-void SlowMotionControl::Deactivate()
-{
-    if (m_state == State::StartRequested)
-        m_state = State::Idle;
-    else if (m_state == State::DrivenDirectly)
-        m_state = State::Finished;
-    else if (m_state != State::Idle && m_state != State::Finished)
-        m_state = State::SpeedingUp;
-}
-
-bool SlowMotionControl::IsActive() const
-{
-    return m_state != State::Idle;
-}
-
-void SlowMotionControl::HandleEvent(const EventRecord& event)
-{
-    if (event.m_action == "Activate")
-        Activate();
-    else if (event.m_action == "Deactivate")
-        Deactivate();
-    else
-        FATAL("Unknown event %s sent to %s!\n", event.m_action.GetText(), m_name.GetText());
-}
-
 void SlowMotionControl::RequestTimeScale(float blendTime) const
 {
     SetTimeScale(!m_drivenDirectly, m_timeFactor, blendTime);
@@ -111,25 +77,25 @@ void SlowMotionControl::Step()
     const float now = g_gameClock.m_totalSeconds;
     switch (m_state)
     {
-    case State::Idle:
+    case State::Off:
         break;
     case State::StartRequested:
         m_startTime = now;
-        m_state = m_drivenDirectly ? State::DrivenDirectly : State::SlowingDown;
+        m_state = m_drivenDirectly ? State::Driven : State::FadingIn;
         break;
     case State::RestartRequested:
         RequestTimeScale(GetRestartTime(*this));
-        m_state = State::SlowingDown;
+        m_state = State::FadingIn;
         break;
-    case State::SlowingDown:
+    case State::FadingIn:
         if (g_gameClock.m_blendFraction >= 1)
-            m_state = State::Slowed;
+            m_state = State::On;
         break;
-    case State::Slowed:
+    case State::On:
         if (m_oneShotDuration != 0 && now - m_startTime > m_oneShotDuration - m_timeOut)
             Deactivate();
         break;
-    case State::SpeedingUp:
+    case State::FadingOut:
         SlowMotionControlMgr::RestoreTimeScale(m_timeOut);
         if (g_gameClock.m_scale == 1)
             m_state = State::Finished;
@@ -137,11 +103,11 @@ void SlowMotionControl::Step()
     case State::Finished:
         if (m_drivenDirectly)
             SlowMotionControlMgr::RestoreTimeScale(0);
-        m_state = State::Idle;
+        m_state = State::Off;
         break;
-    case State::DrivenDirectly:
+    case State::Driven:
         break;
     }
-    if (m_state == State::DrivenDirectly)
+    if (m_state == State::Driven)
         g_gameClock.m_directScale = std::max(m_directScale, 0.0f);
 }

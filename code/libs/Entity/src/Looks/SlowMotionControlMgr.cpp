@@ -57,7 +57,7 @@ void Consider(SlowMotionControl& request)
             return request.Deactivate();
         next.m_filmGrainAtStart = running->m_filmGrainAmount * s_current.m_progress;
         next.m_blurAtStart = running->m_blurAmount * s_current.m_progress;
-        running->m_state = State::Idle;
+        running->m_state = State::Off;
         running->m_directScale = 1;
     }
     s_current = next;
@@ -84,7 +84,7 @@ void DriveEffects(const SlowMotionControl& control)
     const float progress =
         way != 0 ? std::clamp((g_gameClock.m_scale - s_current.m_scaleAtStart) / way, 0.0f, 1.0f) : 0;
     // From here on the way leads back to the normal speed and no effects.
-    if (progress == 1 || control.m_state == State::SpeedingUp)
+    if (progress == 1 || control.m_state == State::FadingOut)
         s_current = { s_current.m_pControl };
     s_current.m_progress = progress;
 

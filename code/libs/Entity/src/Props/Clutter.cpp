@@ -208,8 +208,8 @@ void CreatePiece(const Clutter& source, PhysObjDyn* body)
     FinishEntity(piece, nullptr);
 }
 
-void OnCompoundEvent(FractureEvent event, const GDBHandle* owner, PhysObjDyn*, PhysObjDyn* piece,
-                     const Vec3* point)
+void CompoundCallback(FractureEvent event, const GDBHandle* owner, PhysObjDyn*, PhysObjDyn* piece,
+                      const Vec3* point)
 {
     Clutter* const prop = EntityRef<Clutter>(*owner).Get();
     if (prop && event == FRACTURE_SPLIT)
@@ -249,7 +249,7 @@ void CreateBody(Clutter& prop, const NamedData& node)
     TieModelToBody(prop);
     if (prop.m_pBody->m_pCompound)
     {
-        PhysicsMgr::SetCompoundCallback(OnCompoundEvent);
+        PhysicsMgr::SetCompoundCallback(CompoundCallback);
         prop.m_pFractureEffect = FindEffectNode(node.GetText("FractureEffect"));
     }
     else if (const char* const material = node.GetText("MaterialName"); *material)

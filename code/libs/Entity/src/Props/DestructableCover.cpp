@@ -8,8 +8,8 @@
 #include "Game/GameSettings.h"
 #include "GameDB/EntityRef.h"
 #include "GameSys/GameTimer.h"
+#include "GameUtils/GameGeometry.h"
 #include "GameUtils/GameUtils.h"
-#include "GameUtils/LegIK.h"
 #include "InteractionMgr/InteractionMgr.h"
 #include "Nav/NavMgr.h"
 #include "Physics/PhysicsMgr.h"
@@ -508,7 +508,7 @@ void DestructableCover::HandleEvent(const NameKey& event)
 
 void DestructableCover::SetTransform(const Matrix44& matrix)
 {
-    m_matrix = GetPoseFrame(matrix);
+    m_matrix = TurnHalfRound(matrix);
     PlaceStages(*this);
 }
 

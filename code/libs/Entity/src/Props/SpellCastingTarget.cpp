@@ -47,7 +47,7 @@ void PostPhysicsUpdate(void* data)
             EventSys::Send(&target.m_owner, &hit);
 }
 
-void GetVolume(void* data, OrientedBox* out)
+void GetBox(void* data, OrientedBox* out)
 {
     *out = Intersect::MakeOBB(static_cast<SpellCastingTarget*>(data)->m_matrix,
                               { {}, { HalfSize, HalfSize, HalfSize } });
@@ -63,7 +63,7 @@ bool SpellCastingTarget::Create(const NamedData*, GDBHandle* out)
                          .m_minConeDistance = 1,
                          .m_pfnGetTopPoint = GetOwnerPosition<SpellCastingTarget>,
                          .m_pfnGetAimPoint = GetOwnerPosition<SpellCastingTarget>,
-                         .m_pfnGetVolume = GetVolume };
+                         .m_pfnGetVolume = GetBox };
     target->m_callbacks = { .m_pfnUpdate = Update,
                             .m_pfnPostAnimUpdate = FollowBone,
                             .m_pfnPostPhysicsUpdate = PostPhysicsUpdate };

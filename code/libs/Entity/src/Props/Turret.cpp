@@ -14,6 +14,7 @@
 
 #include <cstdlib>
 #include <optional>
+#include <utility>
 
 namespace
 {
@@ -147,7 +148,7 @@ void Update(void* owner)
     if (*turret.m_targetName.GetText())
         FindEntityHandle(&target, turret.m_targetName.GetText());
     const Player* const player = PlayerMgr::FindPlayer(target);
-    const Player* const hero = player == PlayerMgr::GetFirstPlayer() ? player : nullptr;
+    const Player* const hero = player == PlayerMgr::GetCurrentPlayer() ? player : nullptr;
     if (hero)
         WatchHero(turret, *hero);
     AudioManager::SetPosition({ 0, 0, 1 }, turret.m_matrix.GetTranslation(), turret.m_handle.m_id);

@@ -25,11 +25,13 @@ void AddPanel(Joiner& joiner, float width, float height)
                  QuatFromAxisAngle({ 0, 0, 1 }, std::atan2(inner.x, inner.y)));
 }
 
+// All its pieces are flat: the hero cannot push what lies in his way.
 void WriteCrate(PackWriter& pack)
 {
     constexpr float Out = (CrateSize - PanelThickness) / 2;
     constexpr float Middle = CrateSize / 2;
     constexpr float Between = CrateSize - 2 * PanelThickness;
+    constexpr float Loose = Between - 0.03f; // or a wall that is shot free stays wedged
     constexpr float Kilograms = 4;
     const Quat flat = TurnAbout({ 1, 0, 0 }, 90);
     const Quat sideways = TurnAbout(WorldUp, 90);
@@ -41,13 +43,14 @@ void WriteCrate(PackWriter& pack)
         Quat m_turn;
         float m_width;
         float m_height;
+        float m_solidSize;
     } panels[] = {
-        { "bottom", nullptr, { 0, Middle - Out, 0 }, flat, CrateSize, CrateSize },
-        { "front", "bottom", { 0, Middle, -Out }, QuatIdentity, CrateSize, Between },
-        { "back", "bottom", { 0, Middle, Out }, QuatIdentity, CrateSize, Between },
-        { "left", "bottom", { -Out, Middle, 0 }, sideways, Between, Between },
-        { "right", "bottom", { Out, Middle, 0 }, sideways, Between, Between },
-        { "lid", "front", { 0, Middle + Out, 0 }, flat, CrateSize, CrateSize },
+        { "bottom", nullptr, { 0, Middle - Out, 0 }, flat, CrateSize, CrateSize, CrateSize },
+        { "front", "bottom", { 0, Middle, -Out }, QuatIdentity, CrateSize - 0.01f, Between, Loose },
+        { "back", "bottom", { 0, Middle, Out }, QuatIdentity, CrateSize - 0.01f, Between, Loose },
+        { "left", "bottom", { -Out, Middle, 0 }, sideways, Between, Between, Loose },
+        { "right", "bottom", { Out, Middle, 0 }, sideways, Between, Between, Loose },
+        { "lid", "back", { 0, Middle + Out, 0 }, flat, CrateSize, CrateSize, CrateSize },
     };
 
     Joiner joiner(pack);
@@ -59,7 +62,7 @@ void WriteCrate(PackWriter& pack)
         AddPanel(joiner.Begin(std::string("crate_") + panel.m_pName).Place(frame), panel.m_width,
                  panel.m_height);
         body.AddGroup(panel.m_pName)
-            .AddBox(panel.m_centre, { panel.m_width, panel.m_height, PanelThickness }, panel.m_turn)
+            .AddBox(panel.m_centre, { panel.m_solidSize, panel.m_solidSize, PanelThickness }, panel.m_turn)
             .Weigh(Kilograms);
         if (panel.m_pHeldBy)
             body.Join(panel.m_pName, panel.m_pHeldBy, panel.m_centre);
@@ -92,7 +95,7 @@ void WriteBarrel(PackWriter& pack)
     CompoundData("COL_Wood")
         .AddGroup("barrel")
         .AddCylinder({ 0, Height / 2, 0 }, Belly, Height, TurnAbout({ 1, 0, 0 }, 90))
-        .Weigh(14)
+        .Weigh(4) // empty: a blast throws it
         .Write(pack, Barrel);
 }
 
