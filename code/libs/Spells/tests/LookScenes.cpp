@@ -100,3 +100,34 @@ TEST_F(SpellLookScene, TheSelectionScreenMarksTheChoiceAlsoOfAPotion)
     EXPECT_GT(show(SPELL_TARDIVIA).GetDifference(lastWithAKey, 40), 0.003f);
     EXPECT_GT(show(SPELL_PIXLETBANE).GetDifference(lastWithAKey, 40), 0.003f);
 }
+
+TEST_F(SpellLookScene, TheReticuleShowsHowFarAReloadHasCome)
+{
+    m_yard.Wall({ 0, 0, 7 }, { 30, 6, 0.5f });
+    EnterYard();
+    Run(3.1f);
+    Select(SPELL_IGNIVEX);
+    Hero().m_permissions.m_cast = false;
+    Step(2);
+    const ScreenPicture bare = TakePicture("reload-none");
+    Hero().m_permissions.m_cast = true;
+    // How far above the middle of the screen something is drawn.
+    const auto getReach = [&](const char* name)
+    {
+        SpellsMgr::TerminateAllSpells(); // their light would count too
+        Step(2);
+        const ScreenPicture picture = TakePicture(name);
+        const auto getBlue = [](const ScreenPicture& of, float y) { return int(of.At(0.5f, y) & 255); };
+        float y = 0.3f;
+        while (y < 0.5f && getBlue(picture, y) < getBlue(bare, y) + 40)
+            y += 0.002f;
+        return 0.5f - y;
+    };
+
+    HeroCastsAt({ 0, 20, 20 }, 0.3f);
+    const float early = getReach("reload-early");
+    Run(1.8f);
+    const float late = getReach("reload-late");
+    EXPECT_GT(late, 0.02f);
+    EXPECT_LT(late, 0.75f * early);
+}
