@@ -8,6 +8,10 @@ struct AnimNPC : NPC
 {
     const char* m_pPose = nullptr; // a state of its move tree
 
+    static bool Matches(const GDBEntry& entry)
+    {
+        return entry.m_subtype >= NPC_SNARLOCK && entry.m_subtype <= NPC_OBERWYN;
+    }
     static bool CreateSnarlock(const NamedData* node, GDBHandle* out);
     static bool CreateVelmira(const NamedData* node, GDBHandle* out);
     static bool CreateTobbin(const NamedData* node, GDBHandle* out);
