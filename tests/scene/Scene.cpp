@@ -342,6 +342,11 @@ ScreenPicture Scene::TakePicture(const std::string& name)
         RunFrame(0);
     }
     Machine::SetDrawing(false);
+    return KeepLastPicture(name);
+}
+
+ScreenPicture Scene::KeepLastPicture(const std::string& name)
+{
     const Machine::Frame& frame = Machine::GetLastFrame();
     const ScreenPicture picture = { frame.m_width, frame.m_height, frame.m_pixels };
     SavePicture(picture, GetFolder("SCENE_PICTURES") / (name + ".png"));

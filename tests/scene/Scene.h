@@ -82,6 +82,7 @@ public:
     // folder. Costly: nothing else is drawn. They are too few for the exposure to adapt: it only keeps to the
     // location's limits.
     static ScreenPicture TakePicture(const std::string& name);
+    static ScreenPicture KeepLastPicture(const std::string& name); // after Machine::SetDrawing, as in a load
 
     // Whether, and how often, that sound event was posted since the sounds were cleared, as they are when a
     // test begins. It counts even when no bank has it.

@@ -53,7 +53,8 @@ public:
     static const QTEState* FindByName(const char* name); // null when none of that name is under way
     static bool IsAnyActive();
 
-    static void DebugDraw(); // nothing while its switch is off
+    static inline bool DebugDisplay; // a tweak
+    static void DebugDraw();         // nothing while that is off
 };
 
 // Whether an event ran when the main loop last looked.

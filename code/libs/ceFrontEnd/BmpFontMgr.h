@@ -102,6 +102,7 @@ public:
     static void EmitGlyphsToFontRing(std::wstring_view line, float x, float y, float xScale, float yScale,
                                      const TextStyle& style);
 
+    // What is damaged is logged, and never found.
     static void OnFontLoad(GDBResType type, const char* name, void* data, int heap);
     static void OnFontUnload(GDBResType type, const char* name, void* data, int heap);
     static void OnButtonImagesLoad(GDBResType type, const char* name, void* data, int heap);

@@ -60,7 +60,7 @@ public:
     // Between these two, texts are laid out into the frame.
     static void BeginFrame();
     static void EndFrame();
-    // Forgets what was recorded, as far as it is not being drawn: its packages may go.
+    // Forgets what was recorded, as far as it is not being drawn: its packages and fonts may go.
     static void Reset();
 
     static const CeRenderCamera* FindOrAddCamera(CeCamera* camera, const Matrix44& view); // null: 75 degrees

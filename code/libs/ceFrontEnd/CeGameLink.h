@@ -24,8 +24,8 @@ enum CeLinkKind : std::int32_t
     CE_LINK_BIKE_RIDER = 14,
     CE_LINK_SIDE_CAR = 15,
     CE_LINK_PLAYER = 16,
-    CE_LINK_VEHICLE = 17,
-    CE_LINK_VEHICLE_CAMERA = 18,
+    CE_LINK_NEUTRAL_NPC = 17, // bound, but moves nothing, as the next and the flying soldier
+    CE_LINK_OTHER_CAMERA = 18,
     CE_LINK_HIT_BOX = 19,
     CE_LINK_FLYING_SOLDIER = 20,
     CE_LINK_ANIM_LOCATOR = 21,
@@ -44,6 +44,7 @@ enum CeLinkKind : std::int32_t
 struct CeGameLink : CeNamedObject
 {
     static constexpr std::size_t MaxDataSize = 40;
+    static constexpr std::size_t LightDataSize = 24; // its fields are the light entity's to name
 
     CeLinkKind m_kind;
     Ptr32<void> m_pBound;                    // null while there is no such thing

@@ -43,7 +43,7 @@ struct CeOffset
 
     T* From(const void* record) const
     {
-        return m_bytes ? static_cast<T*>(static_cast<void*>((char*)record + m_bytes)) : nullptr;
+        return m_bytes ? reinterpret_cast<T*>(reinterpret_cast<std::uintptr_t>(record) + m_bytes) : nullptr;
     }
 };
 

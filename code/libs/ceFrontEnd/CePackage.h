@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 
+class CeStoredBlock;
 struct CeCurve;
 struct CeEulerAngles;
 struct CeGameLink;
@@ -40,14 +41,15 @@ struct CePackage
     std::uint32_t m_unused172;
     std::uint64_t m_walkStamp; // of the last walk over the screens that met its tree
 
-    // On the thread that loads the pack. A package of another version is left alone, and never found.
+    // On the thread that loads the pack. A damaged package, or one of another version, is never found.
     // Unloading also ends its screens and movies.
     static void OnLoad(GDBResType type, const char* name, void* data, int heap);
     static void OnUnload(GDBResType type, const char* name, void* data, int heap);
 
 private:
-    void PostLoad(MemHeapId heap);
-    void Relocate();
+    // Both are false for a damaged one.
+    bool PostLoad(CeStoredBlock& block, MemHeapId heap);
+    bool Relocate(CeStoredBlock& block);
     static void BindShaderParams(CeShaderParams* params, const NameTable& names);
 };
 static_assert(offsetof(CePackage, m_pTree) == 56);

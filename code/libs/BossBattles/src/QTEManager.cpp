@@ -22,7 +22,6 @@ constexpr int TurnActions[] = { 182, 183 };
 constexpr int OtherAction = 194;
 
 QTEState s_events[QTEManager::MaxEvents];
-bool s_debugDraw;
 
 template<class Condition>
 QTEState* FindEvent(Condition condition)
@@ -120,7 +119,7 @@ void QTEManager::Init()
                               const NameTable& names, const CeMovie* owner)
     { Update(description, time, start, end, names, owner); };
     hooks.m_pfnCancelQtes = CancelOwner;
-    MessageHandlerTable::Register(TweakBool, &s_debugDraw);
+    MessageHandlerTable::Register(TweakBool, &DebugDisplay);
 }
 
 QTEState* QTEManager::Update(const QTEDescription* description, float time, float windowStart,
@@ -171,7 +170,7 @@ void QTEManager::DebugDraw()
     const auto startLine = [&y] { GfxFont::SetCursor(600, std::exchange(y, y + 16)); };
     for (const QTEState& event : s_events)
     {
-        if (!s_debugDraw || event.m_state == QTEState::IDLE)
+        if (!DebugDisplay || event.m_state == QTEState::IDLE)
             continue;
         startLine();
         GfxFont::Printf("State = %s", StateNames[event.m_state]);

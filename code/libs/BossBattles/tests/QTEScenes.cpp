@@ -1,5 +1,8 @@
 #include "BossBattles/QTEManager.h"
+#include "Entity/SlowMotionControl.h"
+#include "GameSys/GameTimer.h"
 #include "Player/PlayerMgr.h"
+#include "SampleData/Content/Cameras.h"
 #include "SampleData/Formats/FontData.h"
 #include "SampleData/Formats/ScreenWriter.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
@@ -19,8 +22,8 @@ protected:
         yard.Floor(20, 20).Hero({});
         AddScreenBasics(yard.m_pack);
         AddFont(yard.m_pack, "prompt", RasteriseFont("Times New Roman", 48, true, L"Pres 2thim"));
-        FrontEndPackage package;
-        ScreenWriter prompt(package, "Prompt");
+        AddSlowMotion(yard.m_level, "Slow", 0.5f);
+        ScreenWriter prompt(m_package, "Prompt");
         ObjectWriter panel = prompt.Group({ 0, -2 });
         panel.Sprite({}, { 5, 0.9f }).Colour(ScreenColour(0x101830, 200));
         panel.Text({}, "Press 2 three times", GetFontName("prompt", 48)).Colour(ScreenColour(0xFFE000));
@@ -29,9 +32,9 @@ protected:
         for (MovieWriter::Qte& event : events)
         {
             event.m_screen = "Prompt";
-            MovieWriter(package, event.m_name).At(0.5f).QuickTimeEvent(event, 1.5f).Length(3);
+            MovieWriter(m_package, event.m_name).At(0.5f).QuickTimeEvent(event, 1.5f).Length(3);
         }
-        package.Write(yard.m_pack, "fight");
+        m_package.Write(yard.m_pack, "fight");
         Enter(yard);
         s_outcome.clear();
         GameEventManager::Register("Outcome", [](const char* data, CeScreen*) { s_outcome += data; });
@@ -45,6 +48,7 @@ protected:
     static bool IsPromptShown() { return CeFrontEndMgr::IsScreenActive(CeFrontEndMgr::FindScreen("Prompt")); }
 
     static inline std::string s_outcome;
+    FrontEndPackage m_package;
 };
 }
 
@@ -76,6 +80,54 @@ TEST_F(QTEScene, ThreeRightKeysInTheWindowPlayTheWinMovie)
     Run(1);
     EXPECT_FALSE(g_qteActive);
     EXPECT_EQ(s_outcome, "won");
+}
+
+TEST_F(QTEScene, TimeIsSlowUntilTheAnswerAndTheDebugDisplayShowsTheProgress)
+{
+    EnterWith({ { .m_name = "Dodge", .m_presses = 2, .m_slowMotion = "Slow" } });
+    Play("Dodge");
+    Run(1.2f);
+    Press('2');
+    EXPECT_FLOAT_EQ(g_gameClock.m_scaledStepSeconds, g_gameClock.m_stepSeconds / 2);
+    const ScreenPicture plain = TakePicture("quick-time plain");
+    QTEManager::DebugDisplay = true;
+    EXPECT_GT(TakePicture("quick-time debug").GetDifference(plain, 100), 0.0002f);
+    QTEManager::DebugDisplay = false;
+    Press('2');
+    Run(0.5f);
+    EXPECT_EQ(s_outcome, "won");
+    EXPECT_FLOAT_EQ(g_gameClock.m_scaledStepSeconds, g_gameClock.m_stepSeconds);
+}
+
+TEST_F(QTEScene, AnEventNeedsNoPlayer)
+{
+    EnterWith({ { "Dodge" } });
+    const GDBHandle hero = PlayerMgr::GetCurrentPlayer()->m_handle;
+    PlayerMgr::RemovePlayer(hero);
+    GameDB::Terminate(&hero);
+    ASSERT_EQ(PlayerMgr::GetCurrentPlayer(), nullptr);
+    Play("Dodge");
+    Run(0.6f);
+    Press('2');
+    EXPECT_EQ(s_outcome, "won");
+}
+
+// One that stayed would keep the hero from acting for good.
+TEST_F(QTEScene, NoEventOutlastsANestedMovieOrOneThatStopsItself)
+{
+    MovieWriter outer(m_package, "Outer");
+    m_package.Point(outer.Length(1).AddTrack<CeSubMovieTrack>(CE_TRACK_SUB_MOVIE)->m_pMovie,
+                    MovieWriter(m_package, "Inner").QuickTimeEvent({ "Nested" }, 0.5f).Get());
+    MovieWriter(m_package, "Short").At(0.5f).Fire("StopMovie", "Short").At(0).QuickTimeEvent({ "Cut" }, 2);
+    EnterWith({});
+    for (const char* movie : { "Outer", "Short" })
+    {
+        Play(movie);
+        Run(0.2f);
+        EXPECT_TRUE(g_qteActive) << movie;
+        Run(1);
+        EXPECT_FALSE(g_qteActive) << movie;
+    }
 }
 
 TEST_F(QTEScene, WrongAndMissingAnswersCountAsTheEventSays)

@@ -211,7 +211,7 @@ TEST_F(DialogueScene, TheSpeakerMovesHisLipsWithHisVoiceUntilACryCutsHimShort)
     EXPECT_TRUE(ListenAfter().Has(700));
 
     s_body.clear();
-    DialogueController::SetLipFlap(false);
+    GameEventManager::Fire("LipFlap", "OFF");
     Say("Carl", { "Halting" }, DIALOGUE_COMBAT);
     Run(1);
     EXPECT_EQ(s_body, "");

@@ -5,8 +5,11 @@
 #include "ceFrontEnd/CePackage.h"
 #include "ceFrontEnd/CeScreen.h"
 
+#include <optional>
 #include <span>
 #include <utility>
+
+class CeStoredBlock;
 
 // What the sources of the manager know of each other.
 
@@ -33,6 +36,13 @@ struct CeFrontEndState
     const char* m_pEventExtraText;
 };
 extern CeFrontEndState g_frontEnd;
+
+// While the front end is busy the loading thread takes packages and fonts away and stops movies, always
+// under the database's lock.
+inline std::optional<GameDBLock> KeepLoadOut()
+{
+    return g_frontEnd.m_busy ? std::optional<GameDBLock>(std::in_place) : std::nullopt;
+}
 
 // Makes a screen and a movie the current ones for a scope.
 class CeCurrentScope
@@ -72,6 +82,9 @@ void ForEachResource(GDBResType type, Visit visit)
     for (const GDBEntry& entry : GameDB::GetEntries(type))
         visit(*static_cast<Resource*>(entry.m_pData));
 }
+
+// Null for data that its load has refused.
+GDBHandle* FindHandleOf(GDBResType type, const void* data);
 
 // With its first chunk, so that no frame has to wait for it.
 template<class T>
@@ -128,7 +141,8 @@ void ShowDisabled(CeButton* button, CeScreen* screen);
 namespace CeTracks
 {
 void Shutdown();
-void Load(CeMovie* movie);
+void Load(CeStoredBlock& block, CeMovie* movie);
+bool NestingEnds(const CeMovie& movie, int depth = 0); // false for one that contains itself
 void Start(CeMovie* movie);
 void Stop(CeMovie* movie);
 }

@@ -53,10 +53,7 @@ void CeFrontEndMgr::Update(std::int64_t milliseconds, float gameSeconds)
 {
     if (std::exchange(s_lastFrame, frameCounter) == frameCounter)
         return;
-    // The loading thread takes packages and fonts away, and stops movies.
-    std::optional<GameDBLock> lock;
-    if (g_frontEnd.m_busy)
-        lock.emplace();
+    const std::optional<GameDBLock> lock = KeepLoadOut();
 
     std::int64_t step = milliseconds - std::exchange(s_lastMilliseconds, milliseconds);
     if (std::exchange(s_resetsClock, false))

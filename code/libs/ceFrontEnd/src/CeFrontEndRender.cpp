@@ -81,8 +81,16 @@ int GetEffectGroup(const CeScreen* screen)
     return static_cast<int>(Ptr32(screen).GetAddress());
 }
 
+// A package can name any parameter, and the value of a texture's is an address.
+bool IsTextureParam(std::int32_t param)
+{
+    return Gfx::GetParamInfo(param).m_kind == GFX_PARAM_TEXTURE;
+}
+
 void SetTexture(std::int32_t param, GfxTexture* texture)
 {
+    if (!IsTextureParam(param))
+        return;
     GfxSamplerEntry& entry = s_samplers[param];
     GfxTexture::InitSamplerEntry(&entry);
     std::ranges::fill(entry.m_sampler.m_address, GFX_ADDRESS_CLAMP);
@@ -177,7 +185,8 @@ private:
             GfxShader::Select(params->m_pShader, s_mainTechnique, 0, -1);
         CeShaderParams::Entry* entry = params->GetFirstEntry();
         for (std::uint32_t i = 0; i < params->m_entryCount; ++i, entry = entry->GetNext())
-            Gfx::SetParam(entry->m_param, entry->GetValues(), entry->m_valueCount);
+            if (entry->m_valueCount > 0 && !IsTextureParam(entry->m_param))
+                Gfx::SetParam(entry->m_param, entry->GetValues(), entry->m_valueCount);
     }
 
     GfxDB& m_ring;
@@ -257,9 +266,13 @@ void CeFrontEndRender::EndFrame()
 
 void CeFrontEndRender::Reset()
 {
-    GetFillFrame().m_lstItems.RemoveAll();
+    const std::optional<GameDBLock> lock = KeepLoadOut();
     for (Frame& frame : s_frames)
+    {
+        if (lock || &frame == &GetFillFrame())
+            frame.m_lstItems.RemoveAll();
         frame.m_lstButtons.RemoveAll();
+    }
 }
 
 const CeRenderCamera* CeFrontEndRender::FindOrAddCamera(CeCamera* camera, const Matrix44& view)
@@ -360,6 +373,7 @@ PooledList<CeRecordedButton>& CeFrontEndRender::GetShownButtons()
 
 void CeFrontEndRender::Draw(iGfxVfxRenderCallback* effects)
 {
+    const std::optional<GameDBLock> lock = KeepLoadOut();
     Frame& frame = GetDrawFrame();
     if (frame.m_lstItems.IsEmpty())
         return;

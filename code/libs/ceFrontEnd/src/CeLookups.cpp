@@ -51,6 +51,15 @@ bool SetText(CeScreen* screen, const char* name, std::int32_t stringId, const vo
 }
 }
 
+GDBHandle* FindHandleOf(GDBResType type, const void* data)
+{
+    const GameDBLock lock;
+    for (const GDBEntry& entry : GameDB::GetEntries(type))
+        if (entry.m_pData == data)
+            return entry.m_pOwner;
+    return nullptr;
+}
+
 void ResolveGameLinks(Ptr32<CeGameLink> first)
 {
     if (const auto resolve = g_frontEnd.m_hooks.m_pfnResolveLink)

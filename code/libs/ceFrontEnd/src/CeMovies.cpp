@@ -11,6 +11,7 @@ namespace
 {
 constexpr float FirstStep = 0.00001f; // ends at the start, so that keys there are passed
 constexpr float EarlyStart = 0.0001f;
+constexpr int MaxStartDepth = 16; // of movies that start each other by their first keys
 
 struct StartRequest
 {
@@ -21,6 +22,7 @@ struct StartRequest
 PooledList<CePlayingMovie> s_pools[2];
 PooledList<StartRequest> s_lstStartRequests;
 std::uint32_t s_updateNumber;
+int s_startDepth;
 
 template<class Visit>
 void ForEachPlaying(Visit visit)
@@ -57,8 +59,15 @@ CePlayingMovie* Start(CeMovie* movie, int flags, float startTime, bool secondPoo
 {
     if (!movie || g_frontEnd.m_busy)
         return nullptr;
+    if (s_startDepth == MaxStartDepth)
+    {
+        LogHook("Movies of %s start each other without end\n", GameDB::GetName(&movie->m_pPackage->m_handle));
+        return nullptr;
+    }
     CePlayingMovie* const playing = s_pools[secondPool].PushBack({ .m_pMovie = movie });
+    ++s_startDepth;
     Begin(playing, flags, g_frontEnd.m_earlyStart ? startTime - EarlyStart : startTime, owner, weight);
+    --s_startDepth;
     return playing;
 }
 

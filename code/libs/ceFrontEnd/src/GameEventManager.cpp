@@ -2,6 +2,7 @@
 
 #include "Base/HashDict.h"
 #include "Base/Names.h"
+#include "GameDB/GameDBLock.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 
 static HashDict<GameEventFn> s_events;
@@ -42,11 +43,13 @@ bool GameEventManager::IsInitialised()
 
 void GameEventManager::Register(const char* name, GameEventFn handler)
 {
+    const GameDBLock lock; // missions register during a load, while the loading screen fires events
     *FindOrAdd(name) = handler;
 }
 
 void GameEventManager::Declare(const char* name)
 {
+    const GameDBLock lock;
     GameEventFn* handler = FindOrAdd(name);
     if (!*handler)
         *handler = NullFunc;

@@ -40,7 +40,7 @@ protected:
         BmpFontMgr::Init();
         CeFrontEndMgr::Init(BmpFontMgr::GetTextByName);
         s_notes.clear();
-        GameEventManager::Register("Note", [](const char* data, CeScreen*) { s_notes += data; });
+        GameEventManager::Register("Note", [](const char* data, CeScreen*) { s_notes += data ? data : ""; });
         AddScreenBasics(m_pack);
     }
 

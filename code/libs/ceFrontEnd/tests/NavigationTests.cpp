@@ -163,6 +163,22 @@ TEST_F(NavigationDeviceTest, AStickChoosesTheLinkOfTheNearestAngleAndLeadsBack)
     EXPECT_EQ(UsePad({}), "A");
 }
 
+TEST_F(NavigationDeviceTest, ExtraLinksTakeTheAcceptKeyAndNeedNoFocus)
+{
+    m_menu.Chain(m_buttons);
+    m_buttons[1].On(CE_INPUT_FIRST_EXTRA).Fire("Note", "never");
+    ScreenWriter bare(m_package, "Bare");
+    bare.On(CE_INPUT_LAST_EXTRA).Fire("Note", "never");
+    bare.On(CE_INPUT_ACCEPT).Fire("Note", "!");
+    Start();
+    for (const int key : { VK_RETURN, VK_DOWN, VK_RETURN, VK_DOWN, VK_RETURN })
+        Press(key);
+    Show(bare);
+    Wait(100);
+    Press(VK_RETURN);
+    EXPECT_EQ(s_notes, "AC!");
+}
+
 TEST_F(NavigationDeviceTest, ThePointerFocusesPressesTiltsAndTakesTheFocusAway)
 {
     m_menu.Chain(m_buttons);

@@ -172,6 +172,37 @@ TEST_F(ScreenDeviceTest, RefusesASeventeenthScreenAndAllWhileBusy)
     EXPECT_TRUE(FindPlayingMovie(FindMovie("Movie"))->m_usesSuppliedTime);
 }
 
+TEST_F(ScreenDeviceTest, TheFocusOfTheTwentyLatestScreensIsRemembered)
+{
+    std::vector<ScreenWriter> screens;
+    for (int i = 0; i < 21; ++i)
+    {
+        ScreenWriter& screen = screens.emplace_back(m_package, std::to_string(i));
+        screen.Button("First", {}, {});
+        screen.Button("Second", {}, {});
+        screen.OnClose().Close();
+    }
+    Load();
+    const auto getSecond = [](const CeScreen* screen)
+    { return static_cast<CeButton*>(screen->m_pButtons->m_pNext.Get()); };
+    const auto use = [&](int index)
+    {
+        CeScreen* const screen = Loaded(screens[index].Get());
+        DisplayScreen(screen, 0, true);
+        const bool wasRemembered = GetFocus(screen) == getSecond(screen);
+        SetFocus(screen, getSecond(screen));
+        CloseScreen(screen);
+        Step();
+        return wasRemembered;
+    };
+    for (int i = 0; i < 20; ++i)
+        EXPECT_FALSE(use(i));
+    EXPECT_TRUE(use(0));
+    use(20);
+    EXPECT_TRUE(use(0));
+    EXPECT_FALSE(use(1));
+}
+
 TEST_F(ScreenDeviceTest, AClosingScreenStaysUntilItsMovieRemovesItAndTakesItsMoviesAlong)
 {
     ScreenWriter screen(m_package, "Screen");

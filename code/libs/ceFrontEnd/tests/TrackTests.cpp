@@ -370,12 +370,12 @@ TEST_F(TrackDeviceTest, AnimationsAreChainedToTheirModelForOneFrame)
     m_movie.Animate(&model->m_rotation, { { 0, QuatFromAxisAngle(WorldUp, QuarterTurn) } });
     CeAnimPhaseTrack* const face = m_movie.AddTrack<CeAnimPhaseTrack>(CE_TRACK_ANIM_PHASE);
     m_package.Point(face->m_model, face, model);
-    face->m_pAnim = &s_face;
+    std::vector<CeAnimClipTrack*> clips;
     for (const CeTiming timing : { CE_TIMING_SCALE, CE_TIMING_CLAMP, CE_TIMING_LOOP })
     {
         CeAnimClipTrack* const clip = m_movie.AddTrack<CeAnimClipTrack>(CE_TRACK_ANIM_CLIP);
         m_package.Point(clip->m_model, clip, model);
-        clip->m_pAnim = &s_anim;
+        clips.push_back(clip);
         clip->m_timing = timing;
         clip->m_weight = timing == CE_TIMING_LOOP ? CeWeightFadesIn : CeWeightOfMovie;
         clip->m_rootMotionFlags = 1;
@@ -387,6 +387,9 @@ TEST_F(TrackDeviceTest, AnimationsAreChainedToTheirModelForOneFrame)
             s_requests.push_back(*request);
     };
     Load();
+    Loaded(face)->m_pAnim = &s_face;
+    for (CeAnimClipTrack* clip : clips)
+        Loaded(clip)->m_pAnim = &s_anim;
     Play(m_movie);
     EXPECT_EQ(Loaded(model)->m_pAnimRequests, nullptr); // outside the update
     Step(1250);

@@ -9,6 +9,7 @@
 #include "Entity/LightEntity.h"
 #include "Game/FrontEndGameBindings.h"
 #include "GameUtils/GameGeometry.h"
+#include "GameUtils/LegIK.h"
 #include "Links.h"
 #include "Npc/NPC.h"
 #include "ceFrontEnd/CeFrontEndHooks.h"
@@ -26,7 +27,7 @@ bool GetNpcBone(const NPC& npc, const char* name, std::int32_t* cachedBone, Matr
         *cachedBone = npc.m_pAnimObj->GetBoneIndex(name);
     if (!npc.m_pAnimObj || *cachedBone == -1 || !npc.m_pAnimObj->GetBoneMatrix(out, *cachedBone))
         return false;
-    *out = *out * TurnHalfRound(npc.m_worldMatrix);
+    *out = *out * GetPoseFrame(npc.m_worldMatrix);
     return true;
 }
 

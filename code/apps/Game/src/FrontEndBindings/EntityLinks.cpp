@@ -15,6 +15,7 @@
 #include "GameDB/EntityRef.h"
 #include "GameUtils/GameGeometry.h"
 #include "GameUtils/GameUtils.h"
+#include "GameUtils/LegIK.h"
 #include "Links.h"
 #include "Npc/BramholdBikeNPC.h"
 #include "Npc/Grimcloak2.h"
@@ -28,13 +29,13 @@
 namespace
 {
 constexpr float Invisible = 0.0001f;
+static_assert(sizeof(LightTrackValues) == CeGameLink::LightDataSize);
 
-// Links of these are bound, but move nothing.
-constexpr int VehicleKind = 18;
-constexpr int VehicleCameraKind = 8;
-constexpr int FlyingSoldierKind = 19;
+// Kinds of entity that packages may name, though this game makes none of them.
+constexpr int OtherCameraKind = 8;
+constexpr int OtherNpcKind = 21;
 
-constexpr int FollowedNpcKinds[] = { Grimcloak2::Kind, 21, 23, 35 };
+constexpr int FollowedNpcKinds[] = { NPC_GRIMCLOAK2, OtherNpcKind, NPC_WRAITHEL, NPC_PATH_FOLLOW };
 
 template<class Entity>
 void* Find(const char* name)
@@ -78,14 +79,14 @@ void* FindTarget(CeGameLink& link)
         return FindOfKind(name, PLAYER_SIDECAR);
     case CE_LINK_PLAYER:
         return FindOfKind(name, PLAYER_ON_FOOT);
-    case CE_LINK_VEHICLE:
-        return FindOfKind(name, VehicleKind);
-    case CE_LINK_VEHICLE_CAMERA:
-        return FindOfKind(name, VehicleCameraKind);
+    case CE_LINK_NEUTRAL_NPC:
+        return FindOfKind(name, NPC_NEUTRAL);
+    case CE_LINK_OTHER_CAMERA:
+        return FindOfKind(name, OtherCameraKind);
     case CE_LINK_HIT_BOX:
         return Find<HitBox>(name);
     case CE_LINK_FLYING_SOLDIER:
-        return FindOfKind(name, FlyingSoldierKind);
+        return FindOfKind(name, NPC_GRIMCLOAK_FLYING);
     case CE_LINK_ANIM_LOCATOR:
         return Find<AnimLocator>(name);
     case CE_LINK_FOLLOWER:
@@ -113,7 +114,7 @@ void LinkFromEntity(CeGameLink& link)
     if (kind == PLAYER_ON_FOOT)
         matrix = GetBound<Player>(link)->m_worldMatrix;
     else if (kind == BossEntity::Kind)
-        matrix = TurnHalfRound(GetBound<BossEntity>(link)->m_worldMatrix);
+        matrix = GetPoseFrame(GetBound<BossEntity>(link)->m_worldMatrix);
     else if (std::ranges::count(FollowedNpcKinds, kind))
         matrix = GetBound<NPC>(link)->m_worldMatrix;
     else

@@ -167,6 +167,7 @@ DataBlock& FrontEndPackage::Write(PackWriter& pack, const std::string& name)
     DataBlock& data = pack.Add(RESTYPE_FRONTEND, name);
     for (const std::vector<std::byte>& record : m_records)
     {
+        data.Align(4);
         m_offsets[record.data()] = data.AddCopy(record).m_offset;
         if (&record == &m_records.front())
             data.AddNames(m_names);

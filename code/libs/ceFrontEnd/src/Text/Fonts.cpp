@@ -1,6 +1,8 @@
 // Fonts and the pictures of buttons: their loading, and the search for a font and a glyph.
 #include "ceFrontEnd/BmpFontMgr.h"
+#include "ceFrontEnd/CeFrontEndRender.h"
 #include "ceFrontEnd/src/CeFrontEndLocal.h"
+#include "ceFrontEnd/src/CeStoredBlock.h"
 #include "gfx/GfxTexture.h"
 
 #include <algorithm>
@@ -10,6 +12,7 @@
 
 namespace
 {
+constexpr float MaxFontPixels = 10000; // a larger measure is damage
 constexpr float MaxFontCost = 200;
 constexpr float SmallerFontCost = 2;
 constexpr float OtherFamilyCost = 6;
@@ -38,16 +41,39 @@ void Register(GDBResType type, const char* name, void* data)
     GameDB::Add(handle, type, name, data);
 }
 
-void Unregister(GDBResType type, const void* data)
+// False for one that its load has refused. The caller holds the database's lock.
+bool Unregister(GDBResType type, const void* data)
 {
-    const GameDBLock lock;
-    for (const GDBEntry& entry : GameDB::GetEntries(type))
-        if (entry.m_pData == data)
-        {
-            GDBHandle* const handle = entry.m_pOwner;
-            GameDB::Remove(handle);
-            return MemMgr::Free(handle, HEAP_MAIN);
-        }
+    GDBHandle* const handle = FindHandleOf(type, data);
+    if (!handle)
+        return false;
+    GameDB::Remove(handle);
+    MemMgr::Free(handle, HEAP_MAIN);
+    CeFrontEndRender::Reset(); // texts that wait to be drawn may use its textures
+    return true;
+}
+
+bool Relocate(CeStoredBlock& block, BmpFont* font)
+{
+    if (!block.Claim(font) || !block.Claim(block.Follow(font->m_pPages), font->m_pageCount) ||
+        !block.Claim(block.Follow(font->m_pKerning), font->m_kerningCount) ||
+        !block.Claim(block.Follow(font->m_pGlyphs), font->m_glyphCount))
+        return false;
+    for (BmpFontPage& page : std::span(font->m_pPages.Get(), font->m_pageCount))
+        block.CheckReference(page.m_pTexture, RESTYPE_TEXTURE);
+    for (BmpFontGlyph& glyph : std::span(font->m_pGlyphs.Get(), font->m_glyphCount))
+        block.Resolve(glyph.m_pPage);
+    for (const float pixels : { font->m_size, font->m_baseline, font->m_lineHeight })
+        block.Require(std::fabs(pixels) <= MaxFontPixels);
+    return block.IsSound();
+}
+
+bool Relocate(CeStoredBlock& block, BmpButtonImageSet* first)
+{
+    for (BmpButtonImageSet* set = first; set && block.Claim(set); set = block.Follow(set->m_pNext))
+        block.ResolveList(set->m_pImages, [](CeStoredBlock& own, BmpButtonImage& image)
+                          { own.CheckReference(image.m_page.m_pTexture, RESTYPE_TEXTURE); });
+    return block.IsSound();
 }
 
 // "BMPFONT:fonts/menu.fnt_14_plain" is of the family "menu.fnt_plain".
@@ -169,11 +195,8 @@ const BmpFontGlyph* BmpFontMgr::FindGlyph(const BmpFont& font, wchar_t code, std
 void BmpFontMgr::OnFontLoad(GDBResType type, const char* name, void* data, int)
 {
     BmpFont* const font = static_cast<BmpFont*>(data);
-    font->m_pPages.Relocate();
-    font->m_pKerning.Relocate();
-    font->m_pGlyphs.Relocate();
-    for (BmpFontGlyph& glyph : std::span(font->m_pGlyphs.Get(), font->m_glyphCount))
-        glyph.m_pPage.Relocate();
+    if (CeStoredBlock block(name, data); !Relocate(block, font))
+        return;
     std::for_each_n(font->m_pPages.Get(), font->m_pageCount, CreateTexture);
     Register(type, name, font);
 }
@@ -181,21 +204,23 @@ void BmpFontMgr::OnFontLoad(GDBResType type, const char* name, void* data, int)
 void BmpFontMgr::OnFontUnload(GDBResType type, const char*, void* data, int)
 {
     BmpFont* const font = static_cast<BmpFont*>(data);
-    Unregister(type, font);
-    CeFrontEndMgr::ClearTextFonts(); // texts of other packages may have chosen it
+    {
+        const GameDBLock lock;
+        if (!Unregister(type, font))
+            return;
+        CeFrontEndMgr::ClearTextFonts(); // texts of other packages may have chosen it
+    }
     std::for_each_n(font->m_pPages.Get(), font->m_pageCount, ReleaseTexture);
 }
 
 void BmpFontMgr::OnButtonImagesLoad(GDBResType type, const char* name, void* data, int)
 {
     const Ptr32 first = static_cast<BmpButtonImageSet*>(data);
+    if (CeStoredBlock block(name, data); !Relocate(block, first))
+        return;
     for (BmpButtonImageSet& set : CeList(first))
-    {
-        set.m_pNext.Relocate();
-        set.m_pImages.Relocate();
         for (BmpButtonImage& image : CeList(set.m_pImages))
         {
-            image.m_pNext.Relocate();
             CreateTexture(image.m_page);
             if (const GfxTexture* const texture = image.m_page.m_pTexture)
             {
@@ -203,7 +228,6 @@ void BmpFontMgr::OnButtonImagesLoad(GDBResType type, const char* name, void* dat
                 image.m_page.m_height = texture->m_height;
             }
         }
-    }
     const GameDBLock lock;
     s_pButtonImages = first;
     Register(type, name, data);
@@ -213,7 +237,8 @@ void BmpFontMgr::OnButtonImagesUnload(GDBResType type, const char*, void* data, 
 {
     {
         const GameDBLock lock;
-        Unregister(type, data);
+        if (!Unregister(type, data))
+            return;
         const GDBEntry* const remaining = GameDB::GetEntries(type).GetLast();
         s_pButtonImages = remaining ? static_cast<BmpButtonImageSet*>(remaining->m_pData) : nullptr;
     }

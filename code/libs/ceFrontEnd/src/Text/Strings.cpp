@@ -4,6 +4,7 @@
 #include "GameSys/Input.h"
 #include "ceFrontEnd/BmpFontMgr.h"
 #include "ceFrontEnd/src/CeFrontEndLocal.h"
+#include "ceFrontEnd/src/CeStoredBlock.h"
 
 #include <algorithm>
 
@@ -56,6 +57,40 @@ const BmpFontStringEntry* FindEntry(const BmpStringTable& table, std::int32_t id
     const auto found = std::ranges::lower_bound(entries, id, {}, &BmpFontStringEntry::m_id);
     return found != entries.end() && found->m_id == id ? &*found : nullptr;
 }
+
+void ResolveText(CeStoredBlock& block, Ptr32<wchar_t>& field)
+{
+    const wchar_t* const text = block.Follow(field);
+    if (!text || !block.Require(field.GetAddress() % alignof(wchar_t) == 0))
+        return;
+    const std::wstring_view room(text, block.GetBytesFrom(text) / sizeof(wchar_t));
+    // Marked so, its end cannot lie in a field that the load still changes.
+    if (const std::size_t end = room.find(L'\0'); block.Require(end != room.npos))
+        block.Mark(&room[end], sizeof(wchar_t), CeStoredBlock::WRITTEN);
+}
+
+bool Relocate(CeStoredBlock& block, BmpStringTable* table)
+{
+    if (!block.Claim(table) || !block.Claim(block.Follow(table->m_pEntries), table->m_count))
+        return false;
+    block.Protect(table->m_handle);
+    for (BmpFontStringEntry& entry : std::span(table->m_pEntries.Get(), table->m_count))
+    {
+        ResolveText(block, entry.m_pKeyboardText);
+        ResolveText(block, entry.m_pPadText);
+    }
+    return block.IsSound();
+}
+
+// Tokens outlive the tables.
+void ForgetTextsOf(const BmpStringTable& table)
+{
+    for (const BmpFontStringEntry& entry : std::span(table.m_pEntries.Get(), table.m_count))
+        for (int i = 0; i < s_tokens.GetCount(); ++i)
+            if (const wchar_t*& text = s_tokens[i].m_pText;
+                text == entry.m_pKeyboardText || text == entry.m_pPadText)
+                text = nullptr;
+}
 }
 
 void BmpFontMgr::Init()
@@ -96,6 +131,7 @@ BmpFontToken* BmpFontMgr::FindOrAddToken(std::uint32_t hash)
 
 void BmpFontMgr::SetToken(const char* tokenName, const char* text, bool useStringTable)
 {
+    const GameDBLock lock; // a load sets tokens too, while the loading screen expands them
     const wchar_t* const tableText = text && *text && useStringTable ? GetText(NameHash(text)) : nullptr;
     *FindOrAddToken(NameHash(tokenName)) = { tableText, tableText ? nullptr : text };
 }
@@ -117,16 +153,16 @@ std::wstring_view BmpFontMgr::ExpandTokens(std::wstring_view text)
 void BmpFontMgr::OnStringTableLoad(GDBResType type, const char* name, void* data, int)
 {
     BmpStringTable* const table = static_cast<BmpStringTable*>(data);
-    table->m_pEntries.Relocate();
-    for (BmpFontStringEntry& entry : std::span(table->m_pEntries.Get(), table->m_count))
-    {
-        entry.m_pKeyboardText.Relocate();
-        entry.m_pPadText.Relocate();
-    }
-    GameDB::Add(&table->m_handle, type, name, table);
+    if (CeStoredBlock block(name, data); Relocate(block, table))
+        GameDB::Add(&table->m_handle, type, name, table);
 }
 
-void BmpFontMgr::OnStringTableUnload(GDBResType, const char*, void* data, int)
+void BmpFontMgr::OnStringTableUnload(GDBResType type, const char*, void* data, int)
 {
-    GameDB::Remove(&static_cast<BmpStringTable*>(data)->m_handle);
+    const GameDBLock lock;
+    if (GDBHandle* const handle = FindHandleOf(type, data))
+    {
+        ForgetTextsOf(*static_cast<BmpStringTable*>(data));
+        GameDB::Remove(handle);
+    }
 }

@@ -11,7 +11,6 @@
 #include "gfx/Gfx.h"
 
 #include <cmath>
-#include <cstring>
 
 using namespace CeMath;
 
@@ -26,6 +25,12 @@ AnimOutput s_pose; // of all tracks that sample one themselves
 CeGameLink* AsModel(CeObject* object)
 {
     return object && object->m_type == CE_OBJECT_MODEL ? static_cast<CeGameLink*>(object) : nullptr;
+}
+
+// A damaged one has no keys.
+bool IsPlayable(const AnimResource* anim)
+{
+    return anim && anim->m_keyCount > 0;
 }
 
 float GetLength(int intervals, float perSecond)
@@ -81,7 +86,7 @@ void TrackAnimClip(CeAnimClipTrack& track, const TrackEvalState& state)
 {
     CeGameLink* const model = AsModel(track.m_model.From(&track));
     const float weight = GetTrackWeight(track, track.m_weight, state);
-    if (!track.m_pAnim || !model || weight == 0)
+    if (!IsPlayable(track.m_pAnim) || !model || weight == 0)
         return;
     const float length = GetLength(*track.m_pAnim);
     const float phase = GetPhase(track, state.m_time, length);
@@ -102,7 +107,7 @@ void TrackAnimPhase(CeAnimPhaseTrack& track, const TrackEvalState& state)
     CeGameLink* const model = AsModel(track.m_model.From(&track));
     FacsAnimResource* const anim = track.m_pAnim;
     const float weight = GetTrackWeight(track, track.m_weight, state);
-    if (!anim || !model || weight == 0)
+    if (!anim || anim->m_frameCount <= 0 || !model || weight == 0)
         return;
     const float length = GetLength(anim->m_frameCount - 1, static_cast<float>(anim->m_framesPerSecond));
     const float phase = ApplyCurve(track, track.m_timeCurve, (state.m_newTime - track.m_start) / length);
@@ -128,25 +133,15 @@ void TrackCameraAnim(CeCameraAnimTrack& track, const TrackEvalState& state)
     const float weight = GetTrackWeight(track, track.m_weight, state);
     BlendInto<CeTransform>(*camera, { sample.m_rotation, sample.m_position }, weight);
     CeGameLink* const link = AsModel(camera);
-    if (link && (link->m_kind == CE_LINK_CAMERA || link->m_kind == CE_LINK_VEHICLE_CAMERA))
+    if (link && (link->m_kind == CE_LINK_CAMERA || link->m_kind == CE_LINK_OTHER_CAMERA))
         BlendInto(link->GetData<CeCameraLink>().m_fieldOfView, sample.m_value * RadiansToDegrees, weight);
-}
-
-void FindAnimBone(CeAnimBoneTrack& track, CeMovie& movie)
-{
-    track.m_bone = -1;
-    const Skeleton* const skeleton = track.m_pSkeleton;
-    const char* const name = movie.m_pNames->GetText(track.m_boneName);
-    for (int bone = 0; skeleton && name && bone < skeleton->m_boneCount && track.m_bone == -1; ++bone)
-        if (strcmp(skeleton->m_pBones[bone].m_name, name) == 0)
-            track.m_bone = bone;
 }
 
 void TrackAnimBone(CeAnimBoneTrack& track, const TrackEvalState& state)
 {
     CeTransform* const target = track.m_target.From(&track);
     const float weight = GetTrackWeight(track, track.m_weight, state);
-    if (!track.m_pAnim || !target || track.m_bone == -1 || weight == 0)
+    if (!IsPlayable(track.m_pAnim) || !target || track.m_bone == -1 || weight == 0)
         return;
     const float phase = GetPhase(track, state.m_time, GetLength(*track.m_pAnim));
     const Matrix44 bone =

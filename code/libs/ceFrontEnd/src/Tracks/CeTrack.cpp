@@ -1,12 +1,15 @@
 // The step of a movie over its tracks, and the table of their kinds.
 #include "AnimMgr/Curve.h"
 #include "TrackHandlers.h"
+#include "TrackLoading.h"
 #include "ceFrontEnd/src/CeFrontEndLocal.h"
 
 #include <cmath>
 
 namespace
 {
+constexpr int MaxNesting = 32;
+
 // Lets a function of one kind's record stand in the table of all kinds.
 template<class Track, class Argument>
 Track GetTrackType(void (*)(Track&, Argument&));
@@ -27,15 +30,22 @@ struct TrackHandlers
     using MovieHandler = void (*)(CeTrack& track, CeMovie& movie);
 
     void (*m_pfnUpdate)(CeTrack& track, const TrackEvalState& state) = NullFunc;
-    MovieHandler m_pfnLoad = NullFunc;
+    void (*m_pfnLoad)(CeStoredBlock& block, CeTrack& track, CeMovie& movie) = Load<CeTrack>;
     MovieHandler m_pfnStart = NullFunc;
     MovieHandler m_pfnStop = NullFunc;
 };
 
-template<class Track>
-void ResolveMovie(Track& track, CeMovie&)
+void StartNested(CeSubMovieTrack& track, CeMovie&)
 {
-    track.m_pMovie.Relocate();
+    if (track.m_pMovie)
+        CeTracks::Start(track.m_pMovie);
+}
+
+// Or its quick-time events would never end.
+void StopNested(CeSubMovieTrack& track, CeMovie&)
+{
+    if (track.m_pMovie)
+        CeTracks::Stop(track.m_pMovie);
 }
 
 void ForgetBone(CeBoneAttachTrack& track, CeMovie&)
@@ -57,37 +67,37 @@ void CancelQtes(CeTrack&, CeMovie& movie)
 // By CeTrackKind.
 constexpr TrackHandlers TrackJumpTable[] = {
     {},
-    { Update<TrackColour> },
-    { Update<TrackVec3> },
-    { Update<TrackRotation> },
-    { Update<TrackFloat> },
-    { Update<TrackInt> },
-    { Update<TrackStep> },
+    { Update<TrackColour>, Load<CeValueTrack, CeColourKey> },
+    { Update<TrackVec3>, Load<CeValueTrack, CeVec3Key> },
+    { Update<TrackRotation>, Load<CeValueTrack, CeRotationKey> },
+    { Update<TrackFloat>, Load<CeValueTrack, CeFloatKey> },
+    { Update<TrackInt>, Load<CeIntTrack, CeIntKey> },
+    { Update<TrackStep>, Load<CeStepTrack, CeWordKey> },
     {},
-    { Update<TrackGameEvent> },
-    { Update<TrackMovieControl>, On<ResolveMovie<CeMovieControlTrack>> },
-    { Update<TrackDrivenValue> },
-    { Update<TrackDrivenValue> },
-    { Update<TrackSubMovie>, On<ResolveMovie<CeSubMovieTrack>> },
-    { Update<TrackAnimClip> },
-    { .m_pfnUpdate = Update<TrackBoneAttach>, .m_pfnStart = On<ForgetBone> },
-    { Update<TrackCameraAnim> },
-    { Update<TrackAimTransform> },
-    { Update<TrackBezierPath> },
-    { Update<TrackScreen> },
-    { Update<TrackAnimBone>, On<FindAnimBone> },
-    { .m_pfnUpdate = Update<TrackLookAtBone>, .m_pfnStart = On<ForgetBones> },
-    { Update<TrackEulerChannel> },
-    { Update<TrackLocalTransform> },
-    { Update<TrackAnimPhase> },
-    { Update<TrackRenderParams> },
-    { Update<TrackVec4> },
-    { Update<TrackScreenFlag> },
-    { Update<TrackBezierFloat> },
-    { Update<TrackBezierEuler> },
-    { .m_pfnUpdate = Update<TrackQte>, .m_pfnStop = CancelQtes },
-    { Update<TrackPositionNoise> },
-    { Update<TrackRotationNoise> },
+    { Update<TrackGameEvent>, Load<CeTargetTrack, CeEventKey> },
+    { Update<TrackMovieControl>, Load<CeMovieControlTrack, CeMovieControlKey> },
+    { Update<TrackDrivenValue>, Load<CeDrivenTrack, CeRangeKey> },
+    { Update<TrackDrivenValue>, Load<CeDrivenTrack, CeRangeKey> },
+    { Update<TrackSubMovie>, Load<CeSubMovieTrack>, On<StartNested>, On<StopNested> },
+    { Update<TrackAnimClip>, Load<CeAnimClipTrack> },
+    { Update<TrackBoneAttach>, Load<CeBoneAttachTrack, CePoseKey>, On<ForgetBone> },
+    { Update<TrackCameraAnim>, Load<CeCameraAnimTrack> },
+    { Update<TrackAimTransform>, Load<CeAimTrack, CeAimKey> },
+    { Update<TrackBezierPath>, Load<CePathTrack, CePathKey> },
+    { Update<TrackScreen>, Load<CeTargetTrack, CeWordKey> },
+    { Update<TrackAnimBone>, Load<CeAnimBoneTrack, CePoseKey> },
+    { Update<TrackLookAtBone>, Load<CeLookAtTrack, CeLookAtKey>, On<ForgetBones> },
+    { Update<TrackEulerChannel>, Load<CeEulerTrack, CeFloatKey> },
+    { Update<TrackLocalTransform>, Load<CeLocalTransformTrack, CePoseKey> },
+    { Update<TrackAnimPhase>, Load<CeAnimPhaseTrack> },
+    { Update<TrackRenderParams>, Load<CeTrack, CeWordKey> },
+    { Update<TrackVec4>, Load<CeValueTrack, CeVec4Key> },
+    { Update<TrackScreenFlag>, Load<CeTargetTrack, CeWordKey> },
+    { Update<TrackBezierFloat>, Load<CeValueTrack, CeBezierKey> },
+    { Update<TrackBezierEuler>, Load<CeEulerTrack, CeBezierKey> },
+    { .m_pfnUpdate = Update<TrackQte>, .m_pfnLoad = Load<CeQteTrack>, .m_pfnStop = CancelQtes },
+    { Update<TrackPositionNoise>, Load<CeNoiseTrack, CeNoiseKey> },
+    { Update<TrackRotationNoise>, Load<CeNoiseTrack, CeNoiseKey> },
 };
 static_assert(std::size(TrackJumpTable) == CE_TRACK_KIND_COUNT);
 
@@ -198,9 +208,23 @@ void CeMovie::StepTracks(float time, float newTime, float oldTime, float weightF
     }
 }
 
-void CeTracks::Load(CeMovie* movie)
+void CeTracks::Load(CeStoredBlock& block, CeMovie* movie)
 {
-    CallAll(movie, &TrackHandlers::m_pfnLoad);
+    block.ResolveList(movie->m_pTracks, [movie](CeStoredBlock& own, CeTrack& track)
+                      { GetHandlers(track).m_pfnLoad(own, track, *movie); });
+}
+
+bool CeTracks::NestingEnds(const CeMovie& movie, int depth)
+{
+    for (const CeTrack& track : CeList(movie.m_pTracks))
+    {
+        const CeMovie* const nested = track.m_kind == CE_TRACK_SUB_MOVIE
+                                          ? static_cast<const CeSubMovieTrack&>(track).m_pMovie.Get()
+                                          : nullptr;
+        if (nested && (depth == MaxNesting || !NestingEnds(*nested, depth + 1)))
+            return false;
+    }
+    return true;
 }
 
 void CeTracks::Start(CeMovie* movie)

@@ -142,6 +142,9 @@ void TrackRenderParams(CeTrack& track, const TrackEvalState& state)
 
 void TrackQte(CeQteTrack& track, const TrackEvalState& state)
 {
+    // An earlier track of this step may have stopped the movie: nothing would end an event that began now.
+    if (g_frontEnd.m_pCurrentMovie && g_frontEnd.m_pCurrentMovie->m_state == CE_STOPPED)
+        return;
     if (const auto update = g_frontEnd.m_hooks.m_pfnUpdateQte)
         update(&track.m_description, state.m_localTime, track.m_windowStart,
                track.m_windowStart + track.m_windowLength, *state.m_pMovie->m_pNames, state.m_pMovie);

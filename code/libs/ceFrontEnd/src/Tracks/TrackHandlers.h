@@ -84,4 +84,3 @@ void TrackCameraAnim(CeCameraAnimTrack& track, const TrackEvalState& state);
 void TrackAnimBone(CeAnimBoneTrack& track, const TrackEvalState& state);
 void TrackBoneAttach(CeBoneAttachTrack& track, const TrackEvalState& state);
 void TrackLookAtBone(CeLookAtTrack& track, const TrackEvalState& state);
-void FindAnimBone(CeAnimBoneTrack& track, CeMovie& movie);

@@ -3,6 +3,7 @@
 #include "ceFrontEnd/CeGameLink.h"
 #include "ceFrontEnd/CeScreen.h"
 
+#include <cmath>
 #include <cstdio>
 #include <cstring>
 #include <optional>
@@ -23,6 +24,13 @@ T& As(void* field)
     return *static_cast<T*>(field);
 }
 
+// Damaged times give any fraction, and no number at all; whole numbers must not overflow with it.
+float Limit(float fraction)
+{
+    constexpr float Most = 256;
+    return std::fmin(std::fmax(fraction, -Most), Most);
+}
+
 // `mix` takes the channel's shift and its two values.
 template<class Mix>
 std::uint32_t MixColours(std::uint32_t a, std::uint32_t b, Mix mix)
@@ -36,7 +44,7 @@ std::uint32_t MixColours(std::uint32_t a, std::uint32_t b, Mix mix)
 
 std::uint32_t BlendColours(std::uint32_t from, std::uint32_t to, float fraction)
 {
-    const int share = static_cast<int>(fraction * 256);
+    const int share = static_cast<int>(Limit(fraction) * 256);
     return MixColours(from, to, [share](int, int a, int b) { return a + ((b - a) * share >> 8); });
 }
 
@@ -50,6 +58,7 @@ void WriteColour(std::uint32_t& target, std::uint32_t colour, std::uint32_t flag
 
 std::int32_t BlendInts(std::int64_t from, std::int64_t to, float fraction)
 {
+    fraction = Limit(fraction);
     return static_cast<std::int32_t>(
         fraction == 1 ? to : from + static_cast<std::int64_t>((to - from) * fraction));
 }
