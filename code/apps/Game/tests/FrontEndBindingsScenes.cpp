@@ -7,35 +7,35 @@
 #include "Entity/AnimatedObject.h"
 #include "Entity/Clutter.h"
 #include "Entity/DestructableCover.h"
+#include "Entity/GameEffect.h"
 #include "Entity/HitBox.h"
 #include "Entity/LUTControl.h"
+#include "Entity/LightEntity.h"
 #include "Entity/SlowMotionControl.h"
+#include "Game/src/GameLocal.h"
 #include "GameSys/GameTimer.h"
 #include "GameUtils/GameUtils.h"
 #include "Npc/BramholdBikeNPC.h"
-#include "SampleData/Content/Cameras.h"
-#include "SampleData/Content/People.h"
-#include "SampleData/Content/Props.h"
-#include "SampleData/Formats/EffectData.h"
-#include "SampleData/Formats/FontData.h"
-#include "ceFrontEnd/BmpFontMgr.h"
-#include "tests/scene/Machine.h"
-#include "Entity/GameEffect.h"
-#include "Entity/LightEntity.h"
-#include "Game/src/GameLocal.h"
 #include "Pfx/PfxPath.h"
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderSettings.h"
+#include "SampleData/Content/Cameras.h"
 #include "SampleData/Content/Effects.h"
+#include "SampleData/Content/People.h"
 #include "SampleData/Content/Person.h"
+#include "SampleData/Content/Props.h"
 #include "SampleData/Content/Things.h"
+#include "SampleData/Formats/EffectData.h"
+#include "SampleData/Formats/FontData.h"
 #include "SampleData/Formats/Picture.h"
 #include "SampleData/Formats/ScreenWriter.h"
+#include "ceFrontEnd/BmpFontMgr.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 #include "ceFrontEnd/CeGameLink.h"
 #include "ceFrontEnd/GameEventManager.h"
 #include "gfx/Gfx.h"
+#include "tests/scene/Machine.h"
 #include "tests/scene/SceneTest.h"
 
 #include <algorithm>
@@ -301,48 +301,67 @@ TEST_F(FrontEndBindingsScene, LinksCarryTheirEntitiesAndLetGoWhenThoseEnd)
         Vec3 place;
         const Matrix44& (*getMatrix)();
         float forward; // 1 as its link, -1 turned half round
-    } cases[] = {
-        { CE_LINK_CLUTTER, "Prop", { -1, 2, 1 }, []() -> auto const& { return Find<Clutter>("Prop")->m_worldMatrix; }, 1 },
-        { CE_LINK_HIT_BOX, "Box", { 5, 5, 5 }, []() -> auto const& { return Find<HitBox>("Box")->m_matrix; }, 1 },
-        { CE_LINK_ANIM_LOCATOR, "Mark", { 1, 2, 3 }, []() -> auto const& { return Find<AnimLocator>("Mark")->m_worldMatrix; }, -1 },
-        { CE_LINK_COVER, "Wall", { -4, 1, 2 }, []() -> auto const& { return Find<DestructableCover>("Wall")->m_matrix; }, -1 },
-        { CE_LINK_BIKE_RIDER, "Rider", { 3, 1, 0 }, []() -> auto const& { return Find<NPC>("Rider")->m_worldMatrix; }, -1 },
-    };
-    for (const auto& c : cases)
-        if (CeGameLink* const link = AddPlacingLink(c.kind, c.name, c.place); c.kind == CE_LINK_BIKE_RIDER)
-        {
-            AddClip(link, "ANM:person/wave");
-            Attach(m_package.AddLocator("Hand", {}), link, "LeftHand");
-        }
-    AddPlacingLink(CE_LINK_COVER, "Fixed", {});
-    AddCamera();
-    EnterYard();
-
-    const CePackage& package = *CeFrontEndMgr::FindMovie("Scene")->m_pPackage;
-    Play();
-    Run(0.8f);
-    for (const auto& c : cases)
+    } cases[] = { { CE_LINK_CLUTTER, "Prop", { -1, 2, 1 },
+                    []() -> auto const& { return Find<Clutter>("Prop")->m_worldMatrix;
+}
+, 1
+}
+, { CE_LINK_HIT_BOX, "Box", { 5, 5, 5 }, []() -> auto const& { return Find<HitBox>("Box")->m_matrix;
+}
+, 1
+}
+, { CE_LINK_ANIM_LOCATOR, "Mark", { 1, 2, 3 },
+    []() -> auto const& { return Find<AnimLocator>("Mark")->m_worldMatrix;
+}
+, -1
+}
+, { CE_LINK_COVER, "Wall", { -4, 1, 2 },
+    []() -> auto const& { return Find<DestructableCover>("Wall")->m_matrix;
+}
+, -1
+}
+, { CE_LINK_BIKE_RIDER, "Rider", { 3, 1, 0 }, []() -> auto const& { return Find<NPC>("Rider")->m_worldMatrix;
+}
+, -1
+}
+,
+}
+;
+for (const auto& c : cases)
+    if (CeGameLink* const link = AddPlacingLink(c.kind, c.name, c.place); c.kind == CE_LINK_BIKE_RIDER)
     {
-        EXPECT_LT(Distance(c.getMatrix().GetTranslation(), c.place), 0.05f) << c.name;
-        EXPECT_NEAR(c.getMatrix().GetRow(2).z, c.forward, 0.01f) << c.name;
+        AddClip(link, "ANM:person/wave");
+        Attach(m_package.AddLocator("Hand", {}), link, "LeftHand");
     }
-    EXPECT_EQ(Find<DestructableCover>("Fixed")->m_matrix.GetTranslation().z, 9);
-    EXPECT_GT(package.m_pNamedObjects->m_position.y, 2.4f); // raised
-    EXPECT_NEAR(package.m_pNamedObjects->m_position.x, 3, 0.8f);
-    const ScreenPicture staged = TakePicture("staged things");
-    GameEventManager::Fire("HideObject", "Prop");
-    EXPECT_GT(TakePicture("staged things, one hidden").GetDifference(staged), 0.002f);
+AddPlacingLink(CE_LINK_COVER, "Fixed", {});
+AddCamera();
+EnterYard();
 
-    const CeGameLink* link = package.m_pGameLinks;
-    for (const auto& c : cases)
-    {
-        GDBHandle entity;
-        FindEntity(c.name, &entity, nullptr);
-        GameDB::Terminate(&entity);
-        EXPECT_EQ(link->m_pBound, nullptr) << c.name;
-        link = static_cast<const CeGameLink*>(link->m_pNext.Get());
-    }
-    Step(2);
+const CePackage& package = *CeFrontEndMgr::FindMovie("Scene")->m_pPackage;
+Play();
+Run(0.8f);
+for (const auto& c : cases)
+{
+    EXPECT_LT(Distance(c.getMatrix().GetTranslation(), c.place), 0.05f) << c.name;
+    EXPECT_NEAR(c.getMatrix().GetRow(2).z, c.forward, 0.01f) << c.name;
+}
+EXPECT_EQ(Find<DestructableCover>("Fixed")->m_matrix.GetTranslation().z, 9);
+EXPECT_GT(package.m_pNamedObjects->m_position.y, 2.4f); // raised
+EXPECT_NEAR(package.m_pNamedObjects->m_position.x, 3, 0.8f);
+const ScreenPicture staged = TakePicture("staged things");
+GameEventManager::Fire("HideObject", "Prop");
+EXPECT_GT(TakePicture("staged things, one hidden").GetDifference(staged), 0.002f);
+
+const CeGameLink* link = package.m_pGameLinks;
+for (const auto& c : cases)
+{
+    GDBHandle entity;
+    FindEntity(c.name, &entity, nullptr);
+    GameDB::Terminate(&entity);
+    EXPECT_EQ(link->m_pBound, nullptr) << c.name;
+    link = static_cast<const CeGameLink*>(link->m_pNext.Get());
+}
+Step(2);
 }
 
 TEST_F(FrontEndBindingsScene, AMovieWalksTheHeroWithHisAnimationAndGivesHimBack)
@@ -353,8 +372,13 @@ TEST_F(FrontEndBindingsScene, AMovieWalksTheHeroWithHisAnimationAndGivesHimBack)
     AddCamera();
     EnterYard();
     const int hand = GetHero().m_pAnimObj->GetBoneIndex("LeftHand");
-    const auto getHandHeight = [hand]
-    { return GetHero().m_pAnimObj->GetAnimOutput()->m_pWorldMatrices[frameParity ^ 1][hand].GetTranslation().y; };
+    const auto getHandHeight = [hand] {
+        return GetHero()
+            .m_pAnimObj->GetAnimOutput()
+            ->m_pWorldMatrices[frameParity ^ 1][hand]
+            .GetTranslation()
+            .y;
+    };
 
     Play();
     Run(0.76f);
@@ -390,7 +414,8 @@ TEST_F(FrontEndBindingsScene, ThingsRideOnABoneOfASpeakingFigure)
                                       { CE_LINK_LIGHT, "Lamp" },
                                       { CE_LINK_CAMERA, "" } })
         Attach(m_package.AddGameLink(kind, name), figure, "Head");
-    CeAnimPhaseTrack* const speech = m_movie.Fire("ActivateCutCam").AddTrack<CeAnimPhaseTrack>(CE_TRACK_ANIM_PHASE);
+    CeAnimPhaseTrack* const speech =
+        m_movie.Fire("ActivateCutCam").AddTrack<CeAnimPhaseTrack>(CE_TRACK_ANIM_PHASE);
     m_package.Refer(speech->m_pAnim, GameDB::GetPrefix(RESTYPE_FACSANIM) + std::string("person/talk"));
     m_package.Point(speech->m_model, speech, figure);
     EnterYard();
@@ -399,7 +424,8 @@ TEST_F(FrontEndBindingsScene, ThingsRideOnABoneOfASpeakingFigure)
     const auto isMouthOpen = [&]
     {
         const Matrix44* const bones = actor.GetAnimOutput()->m_pWorldMatrices[frameParity ^ 1];
-        return bones[actor.GetBoneIndex("Jaw")].GetRow(2).Dot(bones[actor.GetBoneIndex("Head")].GetRow(2)) < 0.998f;
+        return bones[actor.GetBoneIndex("Jaw")].GetRow(2).Dot(bones[actor.GetBoneIndex("Head")].GetRow(2)) <
+               0.998f;
     };
     EXPECT_FALSE(RunUntil(isMouthOpen, 1));
     Play();
@@ -486,7 +512,12 @@ TEST_F(FrontEndBindingsScene, ParticlesFollowASplineUntilTheirEffectIsKilled)
 {
     AddEffects(m_yard.m_pack);
     EffectData beads;
-    beads.AddLayer("fx_glow", ParticleLook::Plain).Rate(30).Life(1).Size(0.5f).Colour(0xFFFF0000).m_record.m_boneEmission = 1;
+    beads.AddLayer("fx_glow", ParticleLook::Plain)
+        .Rate(30)
+        .Life(1)
+        .Size(0.5f)
+        .Colour(0xFFFF0000)
+        .m_record.m_boneEmission = 1;
     beads.Write(m_yard.m_pack, "beads");
     PlaceEffect(m_yard.m_level, "Beads", "beads", {}).Set("FollowPath", true).Set("BezierPath", "Low");
     m_package.AddSpline("Low", { { -4, 0.5f, 0 }, { -1, 0.5f, 0 }, { 1, 0.5f, 0 }, { 4, 0.5f, 0 } });
@@ -496,7 +527,8 @@ TEST_F(FrontEndBindingsScene, ParticlesFollowASplineUntilTheirEffectIsKilled)
     EnterYard();
     const auto isRedAt = [](const ScreenPicture& picture, float height)
     {
-        const std::uint32_t colour = picture.At(0.5f, 0.5f - (height - 2) / 12 * picture.m_width / picture.m_height);
+        const std::uint32_t colour =
+            picture.At(0.5f, 0.5f - (height - 2) / 12 * picture.m_width / picture.m_height);
         return int(colour >> 16) > int(colour >> 8 & 255) + 60;
     };
 
@@ -514,7 +546,9 @@ TEST_F(FrontEndBindingsScene, ParticlesFollowASplineUntilTheirEffectIsKilled)
 TEST_F(FrontEndBindingsScene, TheClothCommandsPutACapeBackInItsPlace)
 {
     AddPerson(m_yard.m_pack, "actor");
-    m_yard.Entity("Actor", "AnimatedObject").SetText("SkinMesh", "actor").SetText("AnimatedGFF", "person/idle");
+    m_yard.Entity("Actor", "AnimatedObject")
+        .SetText("SkinMesh", "actor")
+        .SetText("AnimatedGFF", "person/idle");
     CeGameLink* const figure = AddPlacingLink(CE_LINK_ANIMATED_OBJECT, "Actor", {});
     m_movie.Animate(&figure->m_position, { { 0, {} }, { 20, { 0, 0, -120 } } });
     EnterYard();

@@ -307,7 +307,8 @@ bool CePackage::Relocate(CeStoredBlock& block)
     block.Declare(reinterpret_cast<const CeTransform*>(this)); // it begins as an object does, to be a parent
 
     block.ResolveList(m_pScreens, ResolveScreen);
-    block.ResolveList(m_pMovies, [this](CeStoredBlock& own, CeMovie& movie) { ResolveMovie(own, movie, *this); });
+    block.ResolveList(m_pMovies,
+                      [this](CeStoredBlock& own, CeMovie& movie) { ResolveMovie(own, movie, *this); });
     block.ResolveList(m_pCameras, ResolveNamed<CeNamedObject>);
     block.ResolveList(m_pCurves, ResolveCurve);
     block.ResolveList(m_pEulerAngles, ResolveEulerAngles);

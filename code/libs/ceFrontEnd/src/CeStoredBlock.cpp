@@ -25,8 +25,10 @@ CeStoredBlock::~CeStoredBlock()
 
 bool CeStoredBlock::IsSound() const
 {
-    const auto agrees = [](const Word& word)
-    { return (word.m_expected & ~word.m_is) == 0 && (word.m_uses == READ || std::has_single_bit(word.m_uses)); };
+    const auto agrees = [](const Word& word) {
+        return (word.m_expected & ~word.m_is) == 0 &&
+               (word.m_uses == READ || std::has_single_bit(word.m_uses));
+    };
     return m_isSound && std::all_of(m_pWords, m_pWords + m_wordCount, agrees);
 }
 
@@ -64,7 +66,8 @@ bool CeStoredBlock::Mark(const void* start, std::uint64_t size, Use use)
         return true;
     if (!Require(size <= GetBytesFrom(start)))
         return false;
-    for (Word& word : std::span(&GetWord(start), &GetWord(static_cast<const std::byte*>(start) + size - 1) + 1))
+    for (Word& word :
+         std::span(&GetWord(start), &GetWord(static_cast<const std::byte*>(start) + size - 1) + 1))
         word.m_uses |= use;
     return true;
 }

@@ -27,7 +27,7 @@ public:
     };
 
     CeStoredBlock(const char* fullName, void* data); // as a load callback gets them
-    ~CeStoredBlock(); // logs the damage, if there is any
+    ~CeStoredBlock();                                // logs the damage, if there is any
     CeStoredBlock(const CeStoredBlock&) = delete;
 
     bool IsSound() const;
@@ -102,8 +102,8 @@ public:
         Mark(&field, sizeof field, use);
         field = nullptr;
     }
-    // For a pointer that the pack's load has filled: null, unless it leads to a resource of that type. Returns
-    // the size of that resource.
+    // For a pointer that the pack's load has filled: null, unless it leads to a resource of that type.
+    // Returns the size of that resource.
     template<class T>
     std::uint32_t CheckReference(Ptr32<T>& field, GDBResType type)
     {
@@ -145,10 +145,10 @@ private:
     }
     // A bit for each of the types that records are pointed at as.
     template<class T>
-    static constexpr std::uint32_t Kinds =
-        GetKinds<T, CeTransform, CeObject, CeDrawable, CeButton, CeText, CeScreen, CeGameLink, CeInstance,
-                 CeNodeSet, CeSpline, CeMovie, CeCurve, CeEulerRecord, CeShaderParams, CeTextureRef, CePackage,
-                 NameTable, BmpFontPage>();
+    static constexpr std::uint32_t
+        Kinds = GetKinds<T, CeTransform, CeObject, CeDrawable, CeButton, CeText, CeScreen, CeGameLink,
+                         CeInstance, CeNodeSet, CeSpline, CeMovie, CeCurve, CeEulerRecord, CeShaderParams,
+                         CeTextureRef, CePackage, NameTable, BmpFontPage>();
 
     static bool IsAligned(const void* address);
     static std::uint32_t GetResourceSize(const void* data, GDBResType type);

@@ -44,7 +44,8 @@ void AddStagingTracks(FrontEndPackage& package, MovieWriter movie)
     CeGameLink* const model = package.AddGameLink(CE_LINK_CAMERA, "Model");
     CeObject* const mark = package.AddLocator("Mark", {}, model);
     CePathTrack* const path = movie.AddTrack<CePathTrack>(CE_TRACK_BEZIER_PATH, mark);
-    package.Point(path->m_path, path, package.AddSpline("Way", { {}, { 1, 0, 0 }, { 2, 0, 0 }, { 3, 0, 0 } }));
+    package.Point(path->m_path, path,
+                  package.AddSpline("Way", { {}, { 1, 0, 0 }, { 2, 0, 0 }, { 3, 0, 0 } }));
     CeAimKey* const aim = movie.AddKey<CeAimKey>(movie.AddTrack<CeAimTrack>(CE_TRACK_AIM_TRANSFORM, mark), 0);
     package.Point(aim->m_aimObject, aim, model);
     aim->m_flags = CeAimKey::Aims;
@@ -115,7 +116,10 @@ protected:
         FrontEndDeviceTest::TearDown();
     }
 
-    static void CountComplaints(const char* format, ...) { s_complaints += strstr(format, "damaged") != nullptr; }
+    static void CountComplaints(const char* format, ...)
+    {
+        s_complaints += strstr(format, "damaged") != nullptr;
+    }
 
     static DataBlock& AddTable(PackWriter& pack)
     {
@@ -124,7 +128,8 @@ protected:
     static DataBlock& AddLargerFont(PackWriter& pack) { return AddFont(pack, "block", MakeFont(16)); }
     static DataBlock& AddButtons(PackWriter& pack)
     {
-        return AddButtonImages(pack, "visitor", { { 0x2810, 99, Picture(~0u) }, { 0x2811, 99, Picture(~0u) } });
+        return AddButtonImages(pack, "visitor",
+                               { { 0x2810, 99, Picture(~0u) }, { 0x2811, 99, Picture(~0u) } });
     }
 
     // Loads the pack, uses what it has brought, and unloads it.
@@ -158,7 +163,9 @@ TEST_F(LoadDeviceTest, AChangedWordIsRefusedOrHarmless)
     {
         const std::uint32_t some = s_random();
         const std::uint32_t nearby = (some % 128 - 64) * 4;
-        return std::array{ 0u, some % 40, nearby, word + nearby, word + 1, some, 0x7FFFFFFFu, ~0u }[s_random() % 8];
+        return std::array{
+            0u, some % 40, nearby, word + nearby, word + 1, some, 0x7FFFFFFFu, ~0u
+        }[s_random() % 8];
     };
     for (const auto add : { AddPackage, AddLargerFont, AddButtons, AddTable })
     {
@@ -189,12 +196,15 @@ TEST_F(LoadDeviceTest, RingsAndStrayTargetsAreRefused)
           [](auto& package, auto& screen, auto& sprite) { package.Point(sprite->m_pChild, screen.Get()); } },
         { "parents",
           [](auto& package, auto& screen, auto& sprite) { package.Point(screen->m_pParent, sprite.Get()); } },
-        { "instance", [](auto&, auto& screen, auto&) { screen.AddInstance({}, std::array<ObjectWriter, 1>{ screen }); } },
+        { "instance",
+          [](auto&, auto& screen, auto&) { screen.AddInstance({}, std::array<ObjectWriter, 1>{ screen }); } },
         { "type", [](auto&, auto&, auto& sprite) { sprite->m_type = CE_OBJECT_TEXT; } },
         { "focus", [](auto& package, auto& screen, auto& sprite)
           { package.Point(screen->m_pDefaultFocus, static_cast<CeButton*>(sprite.Get())); } },
-        { "track on a pointer", [](auto&, auto& screen, auto& sprite)
-          { screen.OnIdle().Animate(reinterpret_cast<float*>(&sprite->m_pChild), { { 0, 1 } }); } },
+        { "track on a pointer",
+          [](auto&, auto& screen, auto& sprite) {
+              screen.OnIdle().Animate(reinterpret_cast<float*>(&sprite->m_pChild), { { 0, 1 } });
+          } },
         { "nesting",
           [](FrontEndPackage& package, ScreenWriter& screen, ObjectWriter&)
           {

@@ -120,7 +120,7 @@ void FrontEndGameBindings::ApplyLookAt(const CeLookAtRequest& request)
     {
         const char* const bone =
             track.m_boneNames[i] != 0 ? request.m_pNames->GetText(track.m_boneNames[i]) : nullptr;
-        if (bone && object->FindBone(bone, &track.m_cachedBones[i]))
+        if (bone && object->FindBone(bone, &track.m_cachedBones[i]) && object->m_pAnimObj->HasFreshPose())
             TurnBoneTowards(object->m_pAnimObj->GetAnimOutput(), track.m_cachedBones[i], object->m_matrix,
                             request.m_rotation, request.m_point, request.m_weight);
     }
