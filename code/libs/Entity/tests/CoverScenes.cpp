@@ -28,6 +28,16 @@ protected:
         return node;
     }
 
+    void AddWallWithSheen(const char* when, int stages, float seconds)
+    {
+        AddBreakableWall(m_yard.m_pack, m_yard.m_level, "Wall", {})
+            .Set("ApplySheen", when)
+            .Set("SheenStageCount", stages)
+            .Set("SheenColour", -1)
+            .Set("SheenShininess", 4.0f)
+            .Set("SheenDisplayTime", seconds);
+    }
+
     static int GetStage(const char* name) { return Find<DestructableCover>(name)->m_currentStage; }
 
     static float MeasureRoute()
@@ -245,12 +255,7 @@ TEST_F(BreakingCoverScene, OneThatWasMovedLeavesNothingBehind)
 
 TEST_F(BreakingCoverScene, TheSheenRunsOnceAndIsSharedByTheFirstStages)
 {
-    AddBreakableWall(m_yard.m_pack, m_yard.m_level, "Wall", {})
-        .Set("ApplySheen", "OnEvent")
-        .Set("SheenStageCount", 2)
-        .Set("SheenColour", -1)
-        .Set("SheenShininess", 4.0f)
-        .Set("SheenDisplayTime", 0.5f);
+    AddWallWithSheen("OnEvent", 2, 0.5f);
     EnterYard();
     DestructableCover& wall = *Find<DestructableCover>("Wall");
     const GfxSheenHandle sheen = wall.m_stages[0].m_pModel->m_sheen;
@@ -267,12 +272,7 @@ TEST_F(BreakingCoverScene, TheSheenRunsOnceAndIsSharedByTheFirstStages)
 
 TEST_F(BreakingCoverScene, AnAutomaticSheenWaitsUntilItIsSeenFromNearby)
 {
-    AddBreakableWall(m_yard.m_pack, m_yard.m_level, "Wall", {})
-        .Set("ApplySheen", "Automatic")
-        .Set("SheenStageCount", 1)
-        .Set("SheenColour", -1)
-        .Set("SheenShininess", 4.0f)
-        .Set("SheenDisplayTime", 2.0f);
+    AddWallWithSheen("Automatic", 1, 2.0f);
     EnterYard({ 0, 1, -7 });
     const GfxSheenHandle sheen = Find<DestructableCover>("Wall")->m_stages[0].m_pModel->m_sheen;
     const struct

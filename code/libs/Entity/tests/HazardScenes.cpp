@@ -252,8 +252,9 @@ TEST_F(HazardScene, HitBoxesHaveTheirShapeAndTheirOwner)
 
 TEST_F(HazardScene, ACastingTargetRidesABoneAndPassesDirectHitsOn)
 {
-    AddGate(m_yard.m_pack, m_yard.m_level, "Gate", { 0, 0, 4 });
+    AddGate(m_yard.m_pack, m_yard.m_level, "Gate", { 0, 0, 4 }).Change("Creation", "Manual");
     EnterYard();
+    CreateEntity("Gate"); // owners attach them before they have a pose
     AnimPhysObj& gate = *Find<AnimPhysObj>("Gate");
     GDBHandle handles[2];
     for (const int i : { 0, 1 })

@@ -6,6 +6,7 @@
 #include "Entity/SlowMotionControlMgr.h"
 #include "Entity/Turret.h"
 #include "Entity/Vignette.h"
+#include "Entity/tests/Soldier.h"
 #include "GameSys/GameTimer.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "RenderMgr/RenderSettings.h"
@@ -234,6 +235,22 @@ TEST_F(LooksScene, TheScreenShowsHowBadlyAndFromWhereTheHeroIsHurt)
     Remove("HealthVignette");
     Step(2);
     EXPECT_EQ(grading, 0);
+}
+
+TEST_F(LooksScene, NoIndicatorPointsAtASoldierOfHisOwnSide)
+{
+    m_yard.Entity("Soldier", GetBareSoldierType(), { 5, 0, 0 });
+    EnterYard();
+    Grimcloak2& soldier = *Find<Grimcloak2>("Soldier");
+    HitMessage hit = MakeHit(0.001f);
+    hit.m_sender = soldier.m_handle;
+    for (const TargetCategory side : { TargetCategory::Good, TargetCategory::Evil })
+    {
+        soldier.m_category = side; // he is no target, as companions are at times
+        Strike(hit);
+        Run(0.2f);
+        EXPECT_EQ(CountIndicators(), side == TargetCategory::Evil);
+    }
 }
 
 TEST_F(LooksScene, TheBossVignettesFadeByTheirValues)

@@ -198,7 +198,7 @@ void FollowBones(void* owner)
 {
     const AnimPhysObj& object = *static_cast<AnimPhysObj*>(owner);
     const AnimObj* const animation = object.m_pAnimObj;
-    if (!object.m_pBody || !animation || !animation->GetAnimOutput() || animation->m_initClocks)
+    if (!object.m_pBody || !animation || !animation->HasFreshPose())
         return;
     for (int i = 0; i < object.m_carriedParts.GetCount(); ++i)
         CarryPart(object, object.m_carriedParts[i]);
