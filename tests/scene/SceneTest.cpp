@@ -12,6 +12,7 @@ void SceneTest::SetUp()
     SetSeed(0);
     Start();
     g_gameSettings.SetDefaults();
+    g_gameSettings.m_brightness = 0.5f; // its default is the one that was applied last
     g_gameSettings.Apply();
     PlayerStats::Reset();
     MusicConductor::SetCurrentMusicEvent(0); // a location without music takes that of the last one

@@ -18,6 +18,9 @@ public:
     static void Close();
     static Result GetResult();
     static int GetChosenMission(); // 0 to 2
+    // While it is open, four for each mission that the data describes: its title, description, location and
+    // number. Null beyond them.
+    static const char* GetMenuText(int index);
 
     static void OnEvent(const char* data, CeScreen* screen);
     static void OnConfirm(const char* data, CeScreen* screen);

@@ -90,7 +90,9 @@ public:
     static inline bool KinectMode = false;
     // The menu shows best scores, not the first entries.
     static inline bool PointsMode = false;
-    // An entry that has no name yet. The leaderboard screen takes it, and asks the player for one.
+    // For whoever adds an entry to a board; this game only reads those of its save. The new one is
+    // highlighted. The pending one has no name yet: the leaderboard screen takes it, and asks for one.
+    static inline const Scoreboard::Entry* NewEntry = nullptr;
     static inline Scoreboard::Entry* PendingResult = nullptr;
 
     static void Init();

@@ -17,12 +17,25 @@ enum StoryNodeKind : std::int32_t
 // A step of the story.
 struct StoryNode
 {
+    static constexpr int MaxMissions = 3;
+
+    struct FurtherMission
+    {
+        NameKey m_mission;
+        NameKey m_location;
+    };
+
     std::int32_t m_nameHash;
-    std::uint32_t m_missionCount; // of the hashes from m_missionHash on that count
+    int m_missionCount; // 1, or 3 that are played in any order
     std::int32_t m_missionHash;
     std::int32_t m_locationHash;
     NameKey m_name; // the mission's, or the video's id
     NameKey m_mission;
     NameKey m_location;
     StoryNodeKind m_kind;
+    FurtherMission m_further[MaxMissions - 1] = {};
+
+    // From 0 on.
+    const NameKey& GetMission(int index) const { return index ? m_further[index - 1].m_mission : m_mission; }
+    const NameKey& GetLocation(int index) const { return index ? m_further[index - 1].m_location : m_location; }
 };

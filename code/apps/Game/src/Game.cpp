@@ -222,6 +222,7 @@ void Game::Teardown()
     StopLocationManagers();
     MemMgr::CheckMissionHeapLeaks();
     GfxLUT::ClearActiveLUT();
+    GfxLUT::SetBlendTarget(0, g_realTimeClock.m_totalSeconds); // it may have been left through its pause menu
     RenderMgr::RemoveGlobalLights();
 }
 

@@ -205,6 +205,21 @@ void LoadRequestedMission()
     requests.m_location[0] = requests.m_mission[0] = '\0';
 }
 
+void LoadRequestedChallenge()
+{
+    if (ChallengeMgr::IsLoadRequested() && !ChallengeMgr::LoadChallenge() && !*LevelMgr::GetLocationName())
+        Game::RequestFinish(); // an empty world could not even be left through its menu
+}
+
+void PlayChosenMission(int index)
+{
+    const StoryNode* const node = MissionMgr::GetCurrentStoryNode();
+    if (!node || node->m_missionCount == 1 || MissionMgr::IsSubMissionComplete(index))
+        return;
+    MissionMgr::RequestMission(node->GetLocation(index).GetText(), node->GetMission(index).GetText(), true);
+    Game::SetState(GAME_PLAYING);
+}
+
 void UpdatePlaying()
 {
     MissionRequests& requests = g_missionRequests;
@@ -220,8 +235,7 @@ void UpdatePlaying()
         Game::DebugPause(false);
     if (g_game.m_finishRequested || requests.m_endOfGame)
         g_game.m_finished = true;
-    if (ChallengeMgr::IsLoadRequested())
-        ChallengeMgr::LoadChallenge();
+    LoadRequestedChallenge();
 
     if (std::exchange(requests.m_missionFailed, false))
         Game::SetState(GAME_MISSION_FAILED);
@@ -237,8 +251,7 @@ void UpdatePlaying()
 
     if (requests.m_pending)
         LoadRequestedMission();
-    if (ChallengeMgr::IsLoadRequested())
-        ChallengeMgr::LoadChallenge();
+    LoadRequestedChallenge();
     if (std::exchange(requests.m_openOptions, false))
         Game::OpenOptions();
     if (std::exchange(requests.m_loadSave, false))
@@ -345,13 +358,7 @@ void StateOptions(StatePhase phase)
             g_game.m_returnFromOptions = true;
             break;
         case MissionLogScreen::MISSION_CHOSEN:
-            if (const StoryNode* node = MissionMgr::GetCurrentStoryNode();
-                node && node->m_missionCount != 1 &&
-                !MissionMgr::IsSubMissionComplete(MissionLogScreen::GetChosenMission()))
-            {
-                MissionMgr::RequestMission(node->m_location.GetText(), node->m_mission.GetText(), true);
-                Game::SetState(GAME_PLAYING);
-            }
+            PlayChosenMission(MissionLogScreen::GetChosenMission());
             break;
         case MissionLogScreen::CANCELLED:
             Game::SetState(g_game.m_previousState == GAME_OPTIONS ? GAME_PAUSE_MENU : g_game.m_previousState);
@@ -552,6 +559,7 @@ void Game::OpenOptions()
     if (g_game.m_state == GAME_OPTIONS)
         return;
     ShowVignette();
+    g_game.m_pauseScreensOpen = true;
     g_game.m_pauseMenuRequested = false;
     SetState(GAME_OPTIONS);
 }

@@ -4,11 +4,13 @@
 #include "MenuSceneTest.h"
 #include "MissionMgr/ChallengeMgr.h"
 #include "MissionMgr/MissionMgr.h"
+#include "MissionMgr/src/ChapterChallenge.h"
 #include "SampleData/Content/Film.h"
 #include "SampleData/Content/Locations.h"
 #include "SampleData/Formats/FontData.h"
 #include "SampleData/Formats/ScreenWriter.h"
 #include "VideoPlayer/VideoPlayer.h"
+#include "gfx/GfxScreenState.h"
 
 namespace
 {
@@ -42,10 +44,6 @@ protected:
         return RunUntil(
             [=] { return LevelMgr::GetMissionName() == std::string(StoryLocations[storyIndex].m_pMission); },
             30);
-    }
-    static bool AwaitScreen(const char* name, float seconds = 2)
-    {
-        return RunUntil([=] { return GetTopScreen() == name; }, seconds);
     }
 };
 }
@@ -137,6 +135,67 @@ TEST_F(FrontEndFlowScene, AChallengeShowsItsBestTimesAndLeadsBackToItsList)
     ChooseInTurn({ "Quit", "Yes" });
     EXPECT_TRUE(AwaitScreen("FE_CHALLENGES"));
     EXPECT_FALSE(MissionMgr::IsChallengeMode());
+    EXPECT_EQ(Gfx::GetScreenState().m_lut.m_screenBlurTarget, 0) << "the next game would look paused";
+}
+
+TEST_F(FrontEndFlowScene, AChallengesResultIsCountedUpAndLeadsOnOrToAnotherTry)
+{
+    g_gameSettings.MarkPickupFound("FEMO_chal2");
+    ChooseInTurn({ "Challenges", "Row 2", "Start" });
+    ASSERT_TRUE(AwaitMission(1));
+    const auto finish = []
+    {
+        MissionMgr::FinishChallenge();
+        Run(2.5f);
+    };
+    Run(4);
+    TakePicture("overlay timer");
+    finish();
+    ASSERT_EQ(GetTopScreen(), "CHALRES_SCN");
+    TakeMenuPicture("result");
+    Choose("Try again");
+    Run(4);
+    EXPECT_EQ(GetTopScreen(), "");
+    EXPECT_TRUE(IsShown("TimerScreen"));
+
+    finish();
+    const std::string total = GetText("TOTALTIME");
+    Choose("Continue");
+    ASSERT_TRUE(AwaitScreen("FE_CHALLENGES"));
+    Settle();
+    Choose("Row 2");
+    EXPECT_EQ(GetText("Time1"), total);
+    EXPECT_FALSE(GetBool("Enabled2")) << "the first try was given up";
+
+    Choose("Start");
+    ASSERT_TRUE(AwaitMission(1));
+    Step(5);
+    g_chapterChallenge.m_timedOut = true; // in the demo's missions the half hour ends the game instead
+    MissionMgr::FinishChallenge();
+    ASSERT_EQ(GetTopScreen(), "CHALRES_FAIL_SCN");
+    TakeMenuPicture("out of time");
+    Choose("Continue");
+    EXPECT_TRUE(AwaitScreen("FE_CHALLENGES"));
+}
+
+TEST_F(FrontEndFlowScene, TheKindOfBoardIsChosenByAVariableOfTheScreen)
+{
+    ProvideMore({},
+                [](FrontEndPackage& package)
+                {
+                    ScreenWriter screen(package, "Kinds");
+                    screen.Float("Selection", 1.9f);
+                    screen.OnIntro().Fire("StartMenu", "ChallangeTypeSelectInit");
+                });
+    Send("StartDemo2");
+    CeFrontEndMgr::DisplayScreen(Screen("Kinds"), 0);
+    Settle();
+    Send("ListSelectExit");
+    ChallengeMgr::GetScoreboards()[3].m_entries[0] = { .m_used = 1, .m_result = -1230 };
+    CeFrontEndMgr::DisplayScreen(Screen("FE_BOARD"), 0);
+    Settle();
+    EXPECT_EQ(GetText("Time1"), "00:01.23");
+    ChallengeMgr::ResetScoreboard(&ChallengeMgr::GetScoreboards()[3]);
 }
 
 TEST_F(FrontEndFlowScene, AResultIsNamedAndStandsOnItsBoardAfterARestart)
@@ -148,7 +207,7 @@ TEST_F(FrontEndFlowScene, AResultIsNamedAndStandsOnItsBoardAfterARestart)
     };
     Scoreboard::Entry& entry = ChallengeMgr::GetScoreboards()[0].m_entries[0];
     entry = { .m_used = 1, .m_result = -65300 };
-    ChallengeMgr::PendingResult = &entry;
+    ChallengeMgr::NewEntry = ChallengeMgr::PendingResult = &entry;
     openBoard();
     Accept();
     ASSERT_EQ(GetTopScreen(), "NAMEENTRY_SCN") << "an empty name is not taken";
@@ -158,11 +217,13 @@ TEST_F(FrontEndFlowScene, AResultIsNamedAndStandsOnItsBoardAfterARestart)
     Accept();
     const std::string name = GetText("Name1");
     EXPECT_STRCASEEQ(name.c_str(), "MARWICKS");
+    EXPECT_TRUE(GetBool("Highlight1"));
 
     StartAgain();
     openBoard();
     EXPECT_EQ(GetText("Name1"), name);
     EXPECT_EQ(GetText("Time1"), "01:05.30");
+    EXPECT_FALSE(GetBool("Highlight1"));
     TakeMenuPicture("board");
     Right();
     EXPECT_EQ(GetText("ChalHead"), "The Duel in the Courtyard");
@@ -205,10 +266,16 @@ TEST_F(FrontEndFlowScene, TheTrialsArePagedAndOneIsAskedFor)
     EXPECT_FALSE(ChallengeMgr::IsLoadRequested());
 
     Focus("Trial 9");
+    TakeMenuPicture("trials");
     Press(VK_RETURN);
     EXPECT_FALSE(IsInMainMenu());
     EXPECT_TRUE(RunUntil([] { return Game::GetLoadedChallenge() == 8; }));
     EXPECT_TRUE(AwaitScreen("FE_START_SCN")) << "the sample data lacks its location";
+
+    ChallengeMgr::StartChallenge(13); // a place on the third page, where there is none
+    Step(2);
+    EXPECT_FALSE(IsInMainMenu());
+    EXPECT_TRUE(AwaitScreen("FE_START_SCN"));
 }
 
 TEST_F(FrontEndFlowScene, TheCreditsRollInTheirColumnsAndEnd)
@@ -258,6 +325,25 @@ TEST_F(FrontEndFlowScene, AStartWaitsForTheFilmOfAScreenChange)
     Step();
     EXPECT_FALSE(IsInMainMenu());
     EXPECT_TRUE(AwaitMission(0));
+}
+
+TEST_F(FrontEndFlowScene, AFilmThatBeginsAgainBringsItsOverlayBack)
+{
+    ProvideMore({}, [](FrontEndPackage& package)
+                { ScreenWriter(package, "SCR_START_EARLY").OnIntro().Fire("Audio", "Overlay"); });
+    Send("#ScreenChange;Opening;Opening;FE_OPTIONS");
+    Run(1);
+    EXPECT_FALSE(WasHeard("Overlay"));
+    VideoPlayer::RequestRestart(); // as when a lost device is back
+    Run(1);
+    EXPECT_EQ(CountHeard("Overlay"), 1);
+
+    // The second film goes round behind the page, until a command ends it.
+    ASSERT_TRUE(AwaitScreen("FE_OPTIONS", 20));
+    EXPECT_FALSE(RunUntil([] { return !VideoPlayer::IsPlaying(); }, 15));
+    Send("CheckSignin");
+    Settle();
+    EXPECT_FALSE(VideoPlayer::IsPlaying());
 }
 
 TEST_F(FrontEndFlowScene, WhatFollowsACommandIsOnlyText)

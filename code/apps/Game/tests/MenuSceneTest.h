@@ -7,10 +7,13 @@
 #include "ceFrontEnd/CeFrontEndMgr.h"
 #include "ceFrontEnd/CeScreen.h"
 #include "ceFrontEnd/GameEventManager.h"
+#include "gfx/Gfx.h"
 #include "tests/scene/Machine.h"
 #include "tests/scene/SceneTest.h"
 
 #include <algorithm>
+#include <stdexcept>
+#include <string>
 #include <xinput.h>
 
 enum class Device
@@ -64,23 +67,33 @@ protected:
         return button ? screen->m_pNames->GetText(button->m_name) : "";
     }
 
+    static std::string Read(const CeTextValue& value, const CeScreen& screen)
+    {
+        const auto& [word, id, text] = value;
+        const wchar_t* const wide =
+            id == CeTextValue::WideText ? static_cast<const wchar_t*>(text.Get()) : BmpFontMgr::GetText(id);
+        if (!wide)
+            return text ? static_cast<const char*>(text.Get()) : screen.m_pNames->GetText(word);
+        const std::wstring_view shown = BmpFontMgr::ExpandTokens(wide);
+        return { shown.begin(), shown.end() };
+    }
     // What a text variable shows, of that screen or the top one.
     static std::string GetText(const std::string& variable, const char* screenName = nullptr)
     {
         const CeScreen* const screen = screenName ? Screen(screenName) : CeFrontEndMgr::FindTopInputScreen();
         for (const CeScreenVar& candidate : CeList(screen->m_pVariables))
-        {
-            if (screen->m_pNames->GetText(candidate.m_name) != variable)
-                continue;
-            const auto& [word, id, text] = candidate.m_value;
-            const wchar_t* const wide = id == CeTextValue::WideText ? static_cast<const wchar_t*>(text.Get())
-                                                                    : BmpFontMgr::GetText(id);
-            if (!wide)
-                return text ? static_cast<const char*>(text.Get()) : "";
-            const std::wstring_view shown = BmpFontMgr::ExpandTokens(wide);
-            return { shown.begin(), shown.end() };
-        }
+            if (screen->m_pNames->GetText(candidate.m_name) == variable)
+                return Read(candidate.m_value, *screen);
         return "no such variable";
+    }
+    // An id without a text and a token without a value show as they are written.
+    static void ExpectNoBareIds(const CeScreen* screen)
+    {
+        for (const CeText& text : CeList(screen->m_pTexts))
+        {
+            const std::string shown = Read(text.m_text, *screen);
+            EXPECT_EQ(shown.find_first_of("_["), shown.npos) << shown << " on " << screen->GetName();
+        }
     }
     static bool GetBool(const char* variable)
     {
@@ -90,11 +103,17 @@ protected:
         return value;
     }
 
+    static bool AwaitScreen(const char* name, float seconds = 2)
+    {
+        return RunUntil([=] { return GetTopScreen() == name; }, seconds);
+    }
     static void Settle() { Run(0.3f); }
     // Once the page below has faded, which it does by frames.
     static ScreenPicture TakeMenuPicture(std::string name)
     {
         Step(25);
+        if (const CeScreen* const top = CeFrontEndMgr::FindTopInputScreen())
+            ExpectNoBareIds(top);
         std::ranges::replace(name, ':', '_');
         return TakePicture("menu " + name);
     }
@@ -159,7 +178,8 @@ private:
             if (screen->m_pNames->GetText(button.m_name) == name)
                 for (const float beside : { 0.01f, 0.0f }) // it may rest there already
                 {
-                    PointAt(0.5f + button.m_position.x / 12.8f + beside, 0.5f - button.m_position.y / 7.2f);
+                    PointAt(0.5f + button.m_position.x / 12.8f + beside,
+                            0.5f - button.m_position.y / 12.8f * Gfx::GetAspectRatio());
                     Step(2);
                 }
     }

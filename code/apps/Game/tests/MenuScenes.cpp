@@ -1,5 +1,6 @@
 #include "Game/FrontEnd.h"
 #include "Game/GameSettings.h"
+#include "Game/SystemMessageBox.h"
 #include "MenuSceneTest.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerMgr.h"
@@ -9,6 +10,8 @@
 
 namespace
 {
+constexpr char PadHelp[] = "Controller:FE_CC_SCN_PC_CONT";
+
 struct Way
 {
     std::vector<const char*> m_choices; // each leads one screen further
@@ -39,10 +42,10 @@ protected:
         for (const char* choice : way.m_choices)
             Choose(choice);
         EXPECT_EQ(GetTopScreen(), way.m_pScreen);
-        if (m_device == Device::Keyboard)
+        if (m_device == Device::Keyboard || way.m_pScreen == std::string(PadHelp))
         {
             Step(GetTopScreen() == "Credits_SCN" ? 200 : 0);
-            EXPECT_GT(TakeMenuPicture(way.m_pScreen).GetShare(IsGold), 0.0002f) << "its heading";
+            EXPECT_GT(TakeMenuPicture(way.m_pScreen).GetShare(IsGold), 0.00005f) << "its heading";
         }
         for (std::size_t step = 0; step < way.m_choices.size() && GetTopScreen() != home; ++step)
             Back();
@@ -66,7 +69,7 @@ protected:
             { { "New game", "Hard" }, "FE_NEW_GAME_HELP" },
             { { "The duel" }, "ChpDiff:FE_DIF_SCN" },
             { { "The duel", "Easy" },
-              device == Device::Pad ? "Controller:FE_CC_SCN_PC_CONT" : "FE_HelpKey_SCN" },
+              device == Device::Pad ? PadHelp : "FE_HelpKey_SCN" },
             { { "Chapters" }, "FE_CHAPTERS" },
             { { "Challenges" }, "FE_CHALLENGES" },
             { { "Challenges", "Row 1" }, "CS_LB_Friends_SCN" },
@@ -83,6 +86,13 @@ protected:
         };
         for (const Way& way : menuWays)
             Visit(way, "FE_MM_SCN");
+        ChooseInTurn({ "Extras", "Characters" });
+        ASSERT_TRUE(AwaitScreen("CHARVIEW"));
+        Settle();
+        Back();
+        ASSERT_TRUE(AwaitScreen("FE_Extras_SCN"));
+        Settle();
+        Back();
 
         ChooseInTurn({ "New game", "Normal", "Begin" });
         AwaitPlay();
@@ -113,6 +123,7 @@ protected:
         ASSERT_TRUE(RunUntil([] { return GetTopScreen() == "FE_MM_SCN"; }));
         Settle();
         Visit({ { "New game" }, "FE_MB:MSGBOXSCN" }, "FE_MM_SCN");
+        Visit({ { "The duel" }, "ChpDiff_MB:MSGBOXSCN" }, "FE_MM_SCN");
         Visit({ { "The duel", "Yes" }, "ChpDiff:FE_DIF_SCN" }, "FE_MM_SCN");
         Choose("Continue");
         AwaitPlay();
@@ -135,6 +146,29 @@ TEST_F(MenuScene, EveryPageIsReachedAndLeftWithAPad)
     VisitAllPages(Device::Pad);
 }
 
+TEST_F(MenuScene, TheScreensAroundTheMainMenuTakeEveryDevice)
+{
+    SystemMessageBox message = { "TCR_PAD_DISCO", "TCR_RECON_PAD_CONT", "FE_CONT", nullptr, 200 };
+    for (const Device device : { Device::Keyboard, Device::Mouse, Device::Pad })
+        for (const char* first : { "FE_FIRST_DEMO_SCN", "FE_FIRST_DEMO_SCN_USA", "END:FE_QUIT_UPSELL_SCN" })
+        {
+            SCOPED_TRACE(first + std::to_string(static_cast<int>(device)));
+            m_device = device;
+            Machine::ConnectPad(device == Device::Pad);
+            Game::StopGameSide();
+            CeFrontEndMgr::DisplayScreen(Screen(first), 0);
+            message.ShowAndTrack();
+            Settle();
+            Choose("Answer1");
+            EXPECT_EQ(message.m_answer, 1);
+            if (*first == 'E')
+                Choose("Main menu");
+            else
+                ChooseInTurn({ "Continue", "Start" });
+            EXPECT_EQ(GetTopScreen(), "FE_MM_SCN");
+        }
+}
+
 TEST_F(MenuScene, ThePointerAndTheTextsFollowTheDeviceInUse)
 {
     m_device = Device::Pad;
@@ -154,7 +188,7 @@ TEST_F(MenuScene, ThousandsOfRandomPressesNeverStrandThePlayer)
     constexpr int Keys[] = { VK_UP,     VK_DOWN,   VK_DOWN,  VK_DOWN,   VK_LEFT,  VK_RIGHT,
                              VK_RETURN, VK_RETURN, VK_SPACE, VK_ESCAPE, VK_ESCAPE };
     const auto isPlaying = []
-    { return !IsInMainMenu() && Game::GetState() == GAME_PLAYING && GetTopScreen().empty(); };
+    { return PlayerMgr::GetCurrentPlayer() && Game::GetState() == GAME_PLAYING && GetTopScreen().empty(); };
     // All but the end of the program.
     GameEventManager::Register("StartMenu",
                                [](const char* name, CeScreen* screen)

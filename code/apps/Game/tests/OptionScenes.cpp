@@ -1,6 +1,7 @@
 #include "Game/GameSettings.h"
 #include "GameSys/EngConfigMgr.h"
 #include "MenuSceneTest.h"
+#include "gfx/GfxScreenState.h"
 #include "tests/scene/Pretend.h"
 
 #include <d3d9.h>
@@ -57,12 +58,55 @@ TEST_F(OptionScene, EachOptionChangesWhatItSaysAndSurvivesARestart)
         Back();
     }
 
+    const float dimmed = Gfx::GetScreenState().m_brightness;
+    EXPECT_LT(dimmed, 0);
+    g_gameSettings.m_brightness = 0.5f; // this process would remember it
+    g_gameSettings.Apply();
     StartAgain();
     for (const auto& option : options)
         EXPECT_FLOAT_EQ(option.read(), option.afterLeft) << option.row;
+    EXPECT_EQ(Gfx::GetScreenState().m_brightness, dimmed);
     ChooseInTurn({ "Options", "Sound", "Reset volumes" });
     EXPECT_EQ(GetText("SpeakerMode"), "Television");
     EXPECT_EQ(settings.m_speechVolume, 1);
+}
+
+TEST_F(OptionScene, TheMouseStepsBothWaysByTheArrows)
+{
+    m_device = Device::Mouse;
+    ChooseInTurn({ "Options", "Sound", "Music >", "Music <", "Music <", "Speakers <" });
+    EXPECT_FLOAT_EQ(g_gameSettings.m_musicVolume, 0.8f);
+    EXPECT_EQ(GetText("SpeakerMode"), "Television");
+    TakeMenuPicture("arrow");
+    Right();
+    EXPECT_EQ(GetText("SpeakerMode"), "Stereo");
+    Back();
+
+    g_gameSettings.SetDifficulty(2);
+    Choose("Game");
+    EXPECT_THROW(Focus("Help with aiming <"), std::runtime_error);
+}
+
+TEST_F(OptionScene, AKeyThatWorksTheMenuIsOnlyBound)
+{
+    ChooseInTurn({ "Options", "Change keys" });
+    const std::pair<std::function<void()>, const char*> cases[] = {
+        { [] { Press(VK_SPACE); }, "Space" },
+        { [] { Press(VK_DOWN); }, "Down arrow" },
+        { [] { Click(MouseButton::Left); }, "Left mouse button" },
+        { [] { Click(MouseButton::Right); }, "Right mouse button" },
+    };
+    m_device = Device::Mouse;
+    for (const auto& [press, name] : cases)
+    {
+        Choose("Shield");
+        press();
+        Settle();
+        ASSERT_EQ(GetTopScreen(), "PM_OPTCON_SCN") << name;
+        EXPECT_EQ(GetText("nKey7"), name);
+        EXPECT_EQ(GetFocus(), "Shield") << name;
+    }
+    Choose("Reset keys");
 }
 
 TEST_F(OptionScene, AKeyIsReboundAndTextsShowIt)
@@ -96,6 +140,9 @@ TEST_F(OptionScene, AKeyIsReboundAndTextsShowIt)
     Leave();
     Press('K');
     EXPECT_STREQ(Input::GetMenuRowName(2), "W");
+    Settle();
+    ChooseInTurn({ "Options", "Change keys" });
+    EXPECT_FALSE(GetBool("Key3"));
 }
 
 TEST_F(OptionScene, TheQualityGoesRoundAndIsKept)

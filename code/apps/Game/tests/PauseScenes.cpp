@@ -1,5 +1,8 @@
+#include "Entity/AnimatedObject.h"
+#include "Entity/Pickup.h"
 #include "Game/FrontEnd.h"
 #include "Game/GameSettings.h"
+#include "Game/MissionLogScreen.h"
 #include "Game/SystemMessageBox.h"
 #include "GameAudio/Subtitles.h"
 #include "GameUtils/OnScreenText.h"
@@ -8,6 +11,7 @@
 #include "MissionMgr/MissionMgr.h"
 #include "Player/InventoryMgr.h"
 #include "Player/PlayerMgr.h"
+#include "RenderMgr/RenderMgr.h"
 #include "SampleData/Content/Locations.h"
 #include "SampleData/Content/Sounds.h"
 
@@ -32,22 +36,56 @@ TEST_F(PauseScene, TheMissionPageTellsOfOneMissionOrOffersThree)
     EXPECT_EQ(GetText("R1C3"), "The Siege of Brackenhall");
     EXPECT_EQ(GetText("Objective"), "Get to the exit");
     Back();
+    Back();
+    Game::OpenOptions(); // as a mission may ask
+    Settle();
+    Back();
+    EXPECT_EQ(Game::GetState(), GAME_PLAYING);
+    EXPECT_FALSE(IsShown("ScreenVignette"));
+    Pause();
 
     // The story has no step of three.
     StoryNode& node = const_cast<StoryNode&>(*MissionMgr::GetCurrentStoryNode());
     const StoryNode single = node;
     node.m_missionCount = 3;
-    node.m_mission = NameKey(StoryLocations[1].m_pMission);
+    node.m_further[0] = { NameKey("nowhere"), NameKey("nowhere") };
+    node.m_further[1] = { NameKey(StoryLocations[1].m_pMission), NameKey(StoryLocations[1].m_pName) };
     Choose("Mission");
-    EXPECT_EQ(GetText("Item2Name"), "The Duel in the Courtyard");
+    EXPECT_EQ(GetText("Item2Name") + "|" + GetText("Item3Name"), "|The Duel in the Courtyard");
     EXPECT_EQ(GetText("R1C3"), "In any order");
     TakeMenuPicture("three missions");
-    Choose("Item2Name");
+    Choose("Item3Name");
     EXPECT_EQ(GetTopScreen(), "MISSIONLOGMSGBOX_SCN");
+    TakeMenuPicture("leave the mission");
     ChooseInTurn({ "No", "Item1Name" }); // the one that is being played
     EXPECT_EQ(Game::GetState(), GAME_PLAYING);
     EXPECT_EQ(GetTopScreen(), "");
+
+    Pause();
+    ChooseInTurn({ "Mission", "Item3Name", "Yes" });
+    EXPECT_STREQ(LevelMgr::GetLocationName(), StoryLocations[1].m_pName);
+    EXPECT_STREQ(LevelMgr::GetMissionName(), StoryLocations[1].m_pMission);
+    EXPECT_EQ(MissionMgr::GetCurrentStoryNode(), &node);
+    EXPECT_EQ(GetTopScreen(), "");
     node = single;
+}
+
+TEST_F(PauseScene, TheMissionPageKeepsFourTextsOfEachMissionWhileItIsOpen)
+{
+    Location room;
+    room.Floor(5, 5).Hero({});
+    for (const char* name : { "Footnote", "StoryMode_1" })
+        room.Add(name).Set("Type", "FrontEndData").Set("Text", name).Set("Location", "Moor").Set("Textid", 3.7f);
+    Enter(room);
+    Pause();
+    Choose("Mission");
+    std::string texts;
+    for (int index = 0; const char* text = MissionLogScreen::GetMenuText(index); ++index)
+        texts += text + std::string("|");
+    EXPECT_NE(texts.find("StoryMode_1||Moor|3|"), texts.npos) << texts;
+    EXPECT_EQ(texts.find("Footnote"), texts.npos);
+    Back();
+    EXPECT_EQ(MissionLogScreen::GetMenuText(0), nullptr);
 }
 
 TEST_F(PauseScene, IssuesAreListedByNumberAndOnlyFoundOnesOpen)
@@ -112,12 +150,29 @@ TEST_F(PauseScene, MessagesCoverEachOtherAndANinthStaysDown)
     EXPECT_FALSE(boxes[0].m_isUp);
 }
 
+TEST_F(PauseScene, ABoxTakesTheScreenThatSuitsItsAnswers)
+{
+    const std::pair<const char*, const char*> cases[] = { { nullptr, "SystemMessageScreen" },
+                                                          { "NOINPUT", "MSGBOXSCN_NOINPUT" },
+                                                          { "FE_CONT", "MSGBOXSCN_SINGLEINPUT" } };
+    for (const auto& [answer, screen] : cases)
+    {
+        SystemMessageBox box = { "TCR_cont_crea_info_fail", "TCR_sav_file_dmg_not_load", answer, nullptr, 200 };
+        box.Show();
+        EXPECT_TRUE(box.m_isUp && IsShown(screen)) << screen;
+        EXPECT_EQ(GetText("Head", screen), "Damaged save");
+        TakeMenuPicture(screen);
+        CeFrontEndMgr::RemoveScreen(box.m_pScreen);
+    }
+}
+
 TEST_F(PauseScene, ALocationAndItsMissionAreChosenFromLists)
 {
     Enter();
     Game::SetState(GAME_SELECT_LOCATION);
     Settle();
     EXPECT_EQ(GetText("Item4Name"), StoryLocations[1].m_pName);
+    TakePicture("menu locations");
     Choose("Row 4");
     EXPECT_EQ(GetText("Item1Name"), "NoMission");
     Choose("Row 2");
@@ -125,19 +180,71 @@ TEST_F(PauseScene, ALocationAndItsMissionAreChosenFromLists)
     EXPECT_NE(*LevelMgr::GetMissionName(), '\0');
 }
 
-TEST_F(PauseScene, TheCharactersAreListedAndLeftForTheExtras)
+TEST_F(PauseScene, WhatIsFoundInTheCastleOpensInTheMenus)
 {
-    g_gameSettings.MarkPickupFound("CHA_ALY_1");
     Enter();
-    CeFrontEndMgr::DisplayScreen(Screen("CHARVIEW"), 0); // as the viewer's room does
-    Run(1);
-    EXPECT_EQ(GetText("Item1Name"), "Aldren Marwick");
-    EXPECT_FALSE(IsShown("FE_ScreenWipe"));
-    TakeMenuPicture("characters");
-    Push(VK_SPACE, 0);
-    EXPECT_EQ(GetText("Item1Name"), "Villain 1 (locked)");
-    Back();
-    EXPECT_TRUE(RunUntil([] { return GetTopScreen() == "FE_Extras_SCN"; }));
+    for (const char* find : { "Find_CHA_ALY_2", "Find_DailyAugurist_1", "Find_Challenge_1" })
+        Find<Pickup>(find)->Collect();
+    Run(0.5f);
+    ExpectNoBareIds(Screen("ScreenMess_Place_SCN"));
+    Pause();
+    EXPECT_EQ(GetText("Collected"), "3 / 6");
+    ChooseInTurn({ "Finds", "The Daily Augurist", "Row 1" });
+    EXPECT_EQ(GetTopScreen(), "News2_Screen");
+    Leave();
+    Settle();
+    ChooseInTurn({ "Challenges", "Row 1" });
+    EXPECT_EQ(GetTopScreen(), "CS_LB_Friends_SCN");
+}
+
+TEST_F(PauseScene, TheViewerShowsAndTurnsTheChosenCharacter)
+{
+    const auto getShown = []
+    {
+        std::string shown;
+        for (const std::string name : { "Aldren", "Tobbin", "Gorvath", "Stranger" })
+            shown += Find<AnimatedObject>((name + "Figure").c_str())->m_visible ? name : "";
+        return shown;
+    };
+    g_gameSettings.MarkPickupFound("CHA_ALY_1");
+    g_gameSettings.MarkPickupFound("CHA_VIL_1");
+    Choose("Extras");
+    for (int visit = 0; visit < 2; ++visit)
+    {
+        Choose("Characters");
+        ASSERT_TRUE(AwaitScreen("CHARVIEW"));
+        Run(1);
+        EXPECT_EQ(GetText("Item1Name"), "Aldren Marwick");
+        EXPECT_EQ(getShown(), "Aldren");
+        EXPECT_FALSE(IsShown("FE_ScreenWipe"));
+        TakeMenuPicture("characters");
+        Down();
+        EXPECT_EQ(getShown(), "Stranger");
+        TakeMenuPicture("characters locked");
+        Push(VK_SPACE, 0);
+        EXPECT_EQ(GetFocus(), "Row 1");
+        EXPECT_FALSE(IsShown("FE_ScreenWipe"));
+        EXPECT_EQ(GetText("Item1Name"), "Gorvath");
+        EXPECT_EQ(getShown(), "Gorvath");
+
+        const Vec3 front = Find<AnimatedObject>("GorvathFigure")->m_matrix.GetRow(2);
+        const Vec3 view = RenderMgr::GetCamera().m_world.GetTranslation();
+        PointAt(0.85f, 0.5f);
+        Step(2);
+        Hold(MouseButton::Left);
+        for (int frame = 0; frame < 8; ++frame)
+        {
+            MoveMouse(20, 20);
+            Step();
+        }
+        Release(MouseButton::Left);
+        EXPECT_GT(Distance(Find<AnimatedObject>("GorvathFigure")->m_matrix.GetRow(2), front), 0.1f);
+        EXPECT_GT(Distance(RenderMgr::GetCamera().m_world.GetTranslation(), view), 0.1f);
+        TakeMenuPicture("characters turned");
+        Back();
+        ASSERT_TRUE(AwaitScreen("FE_Extras_SCN"));
+        Settle();
+    }
 }
 
 TEST_F(PauseScene, EveryOverlayIsSeenAndNoneTakesInput)
@@ -177,6 +284,15 @@ TEST_F(PauseScene, EveryOverlayIsSeenAndNoneTakesInput)
     Run(0.5f);
     EXPECT_EQ(GetTopScreen(), "");
     const ScreenPicture signs = TakePicture("overlay signs");
-    const auto isGreen = [&](float x) { return (signs.At(x, 0.083f) >> 8 & 0xFF) > 200; };
+    const float y = 0.5f - 3 / 12.8f * Gfx::GetAspectRatio();
+    const auto isGreen = [&](float x) { return (signs.At(x, y) >> 8 & 0xFF) > 200; };
     EXPECT_TRUE(isGreen(0.32f) && isGreen(0.49f) && !isGreen(0.51f)) << "half a bar, from the left";
+
+    CeFrontEndMgr::Reset();
+    CeFrontEndMgr::SetScreenString(Screen("LOAD_SCN"), "HintsAndTips", "CHP_2_QVT_UEFS", true);
+    for (const char* name : { "LOAD_SCN", "AutosaveAnimationScreen", "ScreenSpellSelectRadial" })
+        EXPECT_TRUE(CeFrontEndMgr::DisplayScreen(Screen(name), 10)) << name;
+    Run(0.5f);
+    EXPECT_EQ(GetTopScreen(), "");
+    EXPECT_GT(TakePicture("overlay loading").GetDifference(bare), 0.9f);
 }

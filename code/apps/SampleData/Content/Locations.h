@@ -25,3 +25,7 @@ void AddVideoMission(PackWriter& pack);
 // The sample locations, each with its mission.
 void AddCastle(PackWriter& pack);
 void AddCourtyard(PackWriter& pack);
+
+// Where the extras show the characters. The menu asks for it by this name.
+inline constexpr char CharacterRoom[] = "fe_charselect";
+void AddCharacterRoom(PackWriter& pack);

@@ -3,6 +3,7 @@
 #include "Base/Math.h"
 #include "SampleData/Formats/LevelData.h"
 
+#include <initializer_list>
 #include <string>
 
 class PackWriter;
@@ -45,3 +46,6 @@ LevelData::Node& AddChest(PackWriter& pack, LevelData& level, const std::string&
 // It floats above its position, and is taken by whoever comes near.
 LevelData::Node& AddPickup(PackWriter& pack, LevelData& level, const std::string& name, const char* item,
                            const Vec3& position);
+// Pickups in a row, each a step further on.
+void AddFinds(PackWriter& pack, LevelData& level, std::initializer_list<const char*> items, const Vec3& first,
+              const Vec3& step);

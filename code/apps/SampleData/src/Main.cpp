@@ -108,6 +108,7 @@ int main(int argc, char** argv)
     WriteGlobalData();
     WriteLocation(Locations[0], AddCastle, argc == 3 ? atoi(argv[2]) : 0);
     WriteLocation(Locations[1], AddCourtyard);
+    WriteLocation(CharacterRoom, AddCharacterRoom);
     WriteDelta();
     WriteFilm(folder);
     WriteSounds(folder);

@@ -86,7 +86,7 @@ void ChallengeMgr::Init()
         ResetScoreboard(&board);
     s_selected = s_slot = -1;
     s_loadRequested = PointsMode = false;
-    PendingResult = nullptr;
+    NewEntry = PendingResult = nullptr;
     s_kinect = {};
     if (KinectMode)
         GameEventManager::RegisterTable(KinectEvents);
@@ -102,7 +102,7 @@ void ChallengeMgr::StartChallenge(int slot)
 {
     s_selected = s_slot = slot;
     s_loadRequested = true;
-    PendingResult = nullptr;
+    NewEntry = PendingResult = nullptr;
 }
 
 bool ChallengeMgr::IsLoadRequested()
@@ -200,7 +200,7 @@ const ScoreRow* ChallengeMgr::BuildScoreboard(int challenge)
     for (int i = 0; i < Scoreboard::Size; ++i)
     {
         const Scoreboard::Entry& entry = s_boards[challenge].m_entries[i];
-        s_rows[i] = { entry.m_used ? i + 1 : 0, {}, entry.m_result, false };
+        s_rows[i] = { entry.m_used ? i + 1 : 0, {}, entry.m_result, &entry == NewEntry };
         CopyName(entry, &s_rows[i]);
     }
     return s_rows;

@@ -78,8 +78,9 @@ const StoryNode* MissionMgr::FindStoryNodeOfMission(const NameKey& mission)
 {
     const int hash = NameHash(mission.GetText());
     for (const StoryNode& node : s_nodes)
-        if (node.m_missionHash == hash)
-            return &node;
+        for (int index = 0; index < node.m_missionCount; ++index)
+            if (NameHash(node.GetMission(index).GetText()) == hash)
+                return &node;
     return nullptr;
 }
 

@@ -12,7 +12,9 @@
 #include "SoundEngine/SoundEngine.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 
+#include <cstdio>
 #include <cstring>
+#include <iterator>
 #include <string>
 #include <utility>
 

@@ -11,6 +11,8 @@
 #include "ceFrontEnd/GameEventManager.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <cwchar>
 #include <string_view>
 #include <utility>
 
@@ -37,10 +39,8 @@ struct Row
 
     wchar_t m_columns[COLUMN_COUNT][MaxLength + 1];
 
-    void Set(Column column, std::wstring_view text)
-    {
-        text.copy(m_columns[column], MaxLength);
-    } // while it is empty
+    // Of a column that is still all zeros.
+    void Set(Column column, std::wstring_view text) { text.copy(m_columns[column], MaxLength); }
 };
 
 struct Credits
@@ -123,8 +123,8 @@ void CreditsScreen::Init()
 
 void CreditsScreen::Start()
 {
-    g_missionRequests.m_creditsRequested =
-        false; // or a screen that does not say so would have them after every game
+    // Not left to the screen: one that does not say so would bring them after every game.
+    g_missionRequests.m_creditsRequested = false;
     s_credits.m_isRolling = true;
     s_credits.m_pScreen = DisplayNamedScreen("Credits_SCN", PRIORITY_MENU);
     if (CePlayingMovie* const scrolling = FindScrolling())

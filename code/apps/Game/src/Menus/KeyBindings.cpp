@@ -7,6 +7,7 @@
 #include "ceFrontEnd/CeFrontEndMgr.h"
 #include "ceFrontEnd/CeScreen.h"
 
+#include <cstdio>
 #include <utility>
 
 namespace
@@ -37,6 +38,9 @@ void EndCapture()
 
 void Open(CeScreen* screen)
 {
+    // A row may still say that it waits, if the screen was taken away meanwhile.
+    for (int row = 1; row <= Input::SlotCount; ++row)
+        CeFrontEndMgr::SetScreenBool(screen, RowName("Key%d", row), false);
     KeyBindings::RefreshScreen(screen);
     s_skipsFrame = false;
 }

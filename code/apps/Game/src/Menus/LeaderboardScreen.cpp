@@ -13,6 +13,7 @@
 #include "ceFrontEnd/GameEventManager.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <utility>
 
 namespace

@@ -10,11 +10,13 @@
 #include "ceFrontEnd/CeFrontEndMgr.h"
 #include "ceFrontEnd/GameEventManager.h"
 
+#include <array>
+#include <cstdio>
 #include <cstring>
 
 namespace
 {
-constexpr int RowCount = 3;
+constexpr int RowCount = StoryNode::MaxMissions;
 
 struct Entry
 {
@@ -35,31 +37,58 @@ struct Log
     CeScreen* m_pMovieOwner = nullptr;
 } s_log;
 
+NameTable s_menuTexts; // while it is open
+
 bool IsSingle(const StoryNode& node)
 {
     return node.m_missionCount == 1;
 }
 
-// A step of three missions has their names in its three keys.
-const NameKey& GetMission(const StoryNode& node, int row)
-{
-    return row == 0 ? node.m_name : row == 1 ? node.m_mission : node.m_location;
-}
-
 bool IsBeingPlayed(const StoryNode& node, int row)
 {
-    return !IsSingle(node) && strcmp(GetMission(node, row).GetText(), LevelMgr::GetMissionName()) == 0;
+    return !IsSingle(node) && strcmp(node.GetMission(row).GetText(), LevelMgr::GetMissionName()) == 0;
 }
 
-Entry FindEntry(const NameKey& mission)
+bool IsMenuRecord(const NamedData& record)
 {
-    Entry entry;
-    if (*mission.GetText() && !mission.IsNone())
-        for (const NamedData* record : LevelMgr::GetActiveNamedData())
-            if (record->StringEquals("Type", "FrontEndData") && record->StringEquals("Text", mission))
-                entry = { record->GetText("Text"), record->GetText("Discription"),
-                          record->GetFloat("Textid") };
-    return entry;
+    return record.StringEquals("Type", "FrontEndData");
+}
+
+void StoreMenuTexts()
+{
+    s_menuTexts.Init("MissionLogScreen::StringTable", HEAP_MAIN, 1024, 1024, 1024, 1024);
+    int index = 0;
+    for (const NamedData* record : LevelMgr::GetActiveNamedData())
+    {
+        const char* const name = record->GetText("Name");
+        if (!IsMenuRecord(*record) || (!strstr(name, "Mission") && !strstr(name, "StoryMode")))
+            continue;
+        for (const char* key : { "Text", "Discription", "Location" })
+            s_menuTexts.Insert(record->GetText(key), index++);
+        s_menuTexts.Insert(RowName("%d", static_cast<int>(record->GetFloat("Textid"))), index++);
+    }
+}
+
+Entry ReadEntry(const NamedData& record)
+{
+    return { record.GetText("Text"), record.GetText("Discription"), record.GetFloat("Textid") };
+}
+
+// A single mission is described under the name of its step.
+std::array<Entry, RowCount> CollectEntries(const StoryNode& node)
+{
+    std::array<Entry, RowCount> entries;
+    for (const NamedData* record : LevelMgr::GetActiveNamedData())
+        for (int row = 0; row < node.m_missionCount && IsMenuRecord(*record); ++row)
+        {
+            const NameKey& key = IsSingle(node) ? node.m_name : node.GetMission(row);
+            if (*key.GetText() && !key.IsNone() && record->StringEquals("Text", key))
+            {
+                entries[row] = ReadEntry(*record);
+                break;
+            }
+        }
+    return entries;
 }
 
 void WriteRow(int number, const char* name, const char* note, const Entry& entry, bool isEnabled)
@@ -75,9 +104,10 @@ void WriteRow(int number, const char* name, const char* note, const Entry& entry
 void WriteRows(const StoryNode& node)
 {
     const bool isSingle = IsSingle(node);
+    const std::array<Entry, RowCount> entries = CollectEntries(node);
     for (int row = 0; row < RowCount; ++row)
     {
-        const Entry entry = isSingle && row > 0 ? Entry() : FindEntry(GetMission(node, row));
+        const Entry& entry = entries[row];
         if (isSingle)
             WriteRow(row + 1, "", entry.m_pText, entry, row == 0);
         else
@@ -124,6 +154,7 @@ void MissionLogScreen::Open()
     if (!s_log.m_pScreen || !s_log.m_pNode)
         return; // as cancelled: nothing else could end it
     s_log.m_result = OPEN;
+    StoreMenuTexts();
     WriteRows(*s_log.m_pNode);
     CeFrontEndMgr::SetScreenBool(s_log.m_pScreen, "BoolBack", g_game.m_previousState == GAME_PAUSE_MENU);
     GameEventManager::Register("MissionLog", OnEvent);
@@ -135,6 +166,12 @@ void MissionLogScreen::Close()
 {
     CeFrontEndMgr::RemoveScreen(s_log.m_pScreen);
     s_log = {};
+    s_menuTexts.Free();
+}
+
+const char* MissionLogScreen::GetMenuText(int index)
+{
+    return s_menuTexts.GetText(index);
 }
 
 MissionLogScreen::Result MissionLogScreen::GetResult()

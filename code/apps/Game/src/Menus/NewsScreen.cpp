@@ -9,16 +9,16 @@
 #include "Player/PlayerMgr.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 
-#include <algorithm>
+#include <atomic>
 #include <cstdio>
 #include <cstring>
-#include <utility>
 
 using CeFrontEnd::ItemList;
 
 namespace
 {
 constexpr int MaxIssues = 32;
+constexpr int MaxBroadcasts = 14;
 constexpr std::uint32_t FoundColour = 0xFF808080;
 constexpr std::uint32_t MissingColour = 0x7F404040;
 
@@ -36,14 +36,14 @@ constexpr Collection Newspapers = { "News_Screen", "DailyAugurist", ITEM_NEWSPAP
 constexpr Collection Magazines = { "News_Screen", "Hoofnote", ITEM_MAGAZINE,
                                    "Name",        MaxIssues,  "HeadlineString" };
 constexpr Collection Broadcasts = { "Rad_Screen", "ArcanistWireless", ITEM_BROADCAST, "WWString",
-                                    14,           "WWString" };
+                                    MaxBroadcasts, "WWString" };
 
 // One is open at a time.
 ItemList s_list;
 const NamedData* s_found[MaxIssues]; // by row; null for one that is still to be found
 
 int s_playingRow;
-AkPlayingID s_broadcast;
+std::atomic<AkPlayingID> s_broadcast; // its end is told on a thread of the sound engine
 
 int GetNumber(const char* text)
 {
@@ -103,9 +103,10 @@ void OnEventEnd(AudioObjectId, void*, AkCallbackType type, AkCallbackInfo*)
 
 void StopBroadcast(bool resumeAmbience)
 {
-    if (!s_broadcast)
+    const AkPlayingID broadcast = s_broadcast.exchange(0);
+    if (!broadcast)
         return;
-    AK::SoundEngine::CancelEventCallback(std::exchange(s_broadcast, 0));
+    AK::SoundEngine::CancelEventCallback(broadcast);
     AudioManager::PostEventByName("ARCANISTWIRELESS_STOP");
     if (resumeAmbience)
         AudioManager::PostEventByName("PlayFE_PauseMenuAmb");

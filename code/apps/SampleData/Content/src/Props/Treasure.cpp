@@ -108,3 +108,14 @@ LevelData::Node& AddPickup(PackWriter& pack, LevelData& level, const std::string
         .Set("Autopickup", true)
         .Set("Proximity", 1.5f);
 }
+
+void AddFinds(PackWriter& pack, LevelData& level, std::initializer_list<const char*> items, const Vec3& first,
+              const Vec3& step)
+{
+    Vec3 place = first;
+    for (const char* item : items)
+    {
+        AddPickup(pack, level, std::string("Find_") + item, item, place);
+        place = place + step;
+    }
+}

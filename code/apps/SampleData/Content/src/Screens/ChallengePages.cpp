@@ -6,7 +6,7 @@ using namespace Art;
 
 namespace
 {
-ObjectWriter AddScoreRow(Page& page, int number, const char* starVariable, float noStar)
+void AddScoreRow(Page& page, int number, const char* starVariable, float noStar)
 {
     ObjectWriter row = page.Group({ 0, page.TakeRoom(0.33f) }).ShownIf(Numbered("Enabled", number));
     row.Sprite({}, { 6.4f, 0.32f }, Band)
@@ -16,25 +16,39 @@ ObjectWriter AddScoreRow(Page& page, int number, const char* starVariable, float
     row.Text({ -2, 0 }, "", Font(SMALL)).From(Numbered("Name", number)).Align(TEXT_FROM_START);
     row.Text({ 0.45f, 0 }, "", Font(SMALL)).From(Numbered("Time", number));
     page.Stars(row, { 2.1f, 0 }, Numbered(starVariable, number), noStar);
-    return row;
+}
+
+void AddEmptyNote(Page& page)
+{
+    page.Label({}, "No time has been set yet.", SMALL, Mist).ShownIf("Enabled1", false);
 }
 
 void AddStart(FrontEndPackage& package)
 {
     Page page(package, "CS_LB_Friends_SCN");
     page.Panel("", 7.6f, 6.1f).From("Title3");
-    page.Paragraph("", 1).From("Title4");
-    const float y = page.TakeRoom(0.35f);
-    page.Label({ -0.1f, y }, "", SMALL, Mist).From("Title5").Align(TEXT_TO_END);
-    page.Stars(page, { 0.5f, y }, "Star", 1);
-    const float limits = page.TakeRoom(0.45f);
-    for (int limit = 0; limit < 4; ++limit)
-        page.Label({ 1.6f * limit - 2.4f, limits }, "", SMALL, Mist)
-            .From(Numbered("Title", 7 + limit))
-            .Fit(1.5f);
-    page.Label({ 0.45f, page.TakeRoom(0.5f) }, "", SMALL, Gold).From("Title2");
+
+    // The times to beat, under the stars that they earn.
+    const float stars = page.TakeRoom(0.4f);
+    const float limits = page.TakeRoom(0.35f);
+    for (int limit = 0; limit <= 3; ++limit)
+    {
+        const float x = 1.6f * limit - 2.4f;
+        for (int star = 0; star < 3; ++star)
+            page.Sprite({ x + 0.24f * (star - 1), stars }, { 0.22f, 0.22f }, Star)
+                .Colour(ScreenColour(Gold, star < 3 - limit ? 255 : 40));
+        page.Label({ x, limits }, "", SMALL, Mist).From(Numbered("Title", 7 + limit)).Fit(1.5f);
+    }
+    page.TakeRoom(0.15f);
+
+    ObjectWriter best = page.Group({ 0, page.TakeRoom(0.45f) }).ShownIf("Enabled1");
+    best.Text({ -3.1f, 0 }, "", Font(SMALL)).From("Title4").Align(TEXT_FROM_START);
+    best.Text({ 1.5f, 0 }, "", Font(SMALL)).Colour(ScreenColour(Mist)).From("Title5").Align(TEXT_TO_END);
+    page.Stars(best, { 2.1f, 0 }, "Star", 1);
+    page.Label({ 0.45f, page.TakeRoom(0.45f) }, "", SMALL, Gold).From("Title2").ShownIf("Enabled1");
     for (int number = 1; number <= 5; ++number)
         AddScoreRow(page, number, "FRDS_STAR", 1);
+    AddEmptyNote(page);
     page.TakeRoom(0.2f);
     page.Choice("Start").Fire(StartMenu, "StartChallengeSpeed");
     page.Choice("Scores").Open("FE_BOARD");
@@ -52,6 +66,7 @@ void AddBoard(FrontEndPackage& package)
     page.Label({ 0.45f, y }, "", SMALL, Gold).From("TimeScore");
     for (int number = 1; number <= 10; ++number)
         AddScoreRow(page, number, "Star", 0);
+    AddEmptyNote(page);
     page.TakeRoom(0.1f);
     page.Choice("Next board").Fire("Scoreboard", "Right");
     page.Choice("Previous board").Fire("Scoreboard", "Left");
@@ -105,7 +120,7 @@ void AddResults(FrontEndPackage& package)
         page.OnIntro().At(0.5f * step).Fire(Result, "ScoreOn");
 
     Page failure =
-        MakeBox(package, "CHALRES_FAIL_SCN", "Out of time", "A challenge may last half an hour at most.");
+        MakeBox(package, "CHALRES_FAIL_SCN", "Out of time", "A challenge may last half an hour at most.", 2, "KEYS_NO_BACK");
     for (Page* result : { &page, &failure })
     {
         result->Choice("Continue").Close().Fire(Result, "Continue");

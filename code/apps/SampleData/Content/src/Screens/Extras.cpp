@@ -68,7 +68,13 @@ void AddCharacterList(FrontEndPackage& package)
     page.List(Page::COMMON_LIST);
     page.Bool("ButtonTracked", true);
     page.OnIntro().Fire(GameMenu, "CharacterSelectInit");
-    page.Movie("EventTimeLine_SwitchVillains").Fire(GameMenu, "CharacterSelectSwitch");
+    // The other side begins without a selection: the page comes up once more, on its first row. Not at once,
+    // for the movie is started in the middle of the list's update.
+    page.OnAlternativeIntro().Fire("ItemListToggleItem", "1");
+    page.Movie("EventTimeLine_SwitchVillains")
+        .At(0.05f)
+        .Fire(GameMenu, "CharacterSelectSwitch")
+        .ChangeScreen(CE_SCREEN_REOPEN, "CHARVIEW");
     page.Back().Fire(GameMenu, "CharSelectBack").At(0.2f).Fire(GameMenu, "ReturnFromCharViewer");
 
     ScreenWriter wipe(package, "FE_ScreenWipe");
@@ -80,9 +86,10 @@ void AddCharacterList(FrontEndPackage& package)
 void AddExtras(FrontEndPackage& package)
 {
     Page page(package, "FE_Extras_SCN");
-    page.Panel("Extras", 5, 2.5f);
+    page.Panel("Extras", 5, 3);
     page.Choice("Credits").Fire(StartMenu, "CreditsOn");
     page.Choice("Music").Open("FE_MUSIC");
+    page.Choice("Characters").Fire(StartMenu, "CharacterViewerEnter");
     page.Back().Close();
 
     AddCredits(package);

@@ -144,7 +144,7 @@ void AddEnd(FrontEndPackage& package)
     page.OnIntro().Fire(StartMenu, "RestartFEAudio");
     page.UnderTheSky();
 
-    MakeBox(package, "Thnks:MSGBOXSCN_SINGLEINPUT", "The end", "Thank you for playing.", 1)
+    MakeBox(package, "Thnks:MSGBOXSCN_SINGLEINPUT", "The end", "Thank you for playing.", 1, "KEYS_NOTICE")
         .Choice("Main menu")
         .Swap("FE_MM_SCN");
 }

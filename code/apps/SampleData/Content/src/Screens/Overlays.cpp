@@ -66,15 +66,15 @@ void AddFilmTexts(FrontEndPackage& package)
     subtitles.OnIntro().Fire("SubtitlesOn");
 
     MakeOverlay(package, "ScreenSkipMovie")
-        .Text({ 6, 3.25f }, "KEYS_SKIP", Font(SMALL))
-        .Colour(ScreenColour(Mist))
-        .Align(TEXT_TO_END);
+        .Sprite({ 5.5f, 3.25f }, { 1.8f, 0.6f }, Shade)
+        .Text({}, "KEYS_SKIP", Font(SMALL))
+        .Colour(ScreenColour(Mist));
 }
 
 void AddTimer(FrontEndPackage& package)
 {
     ScreenWriter screen = MakeOverlay(package, "TimerScreen");
-    screen.Sprite({ -5.1f, 2.5f }, { 3.4f, 2.6f }, Shade).Colour(ScreenColour(Ink, 150));
+    screen.Sprite({ -5.1f, 2.5f }, { 4, 3 }, Shade).Colour(ScreenColour(Ink, 215));
     AddCaption(screen, { -6.1f, 3.15f }, "Time", HEADING, Gold, 3, TEXT_FROM_START);
     float y = 2.95f;
     for (const auto& [label, variable] :

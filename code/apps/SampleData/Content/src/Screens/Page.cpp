@@ -122,6 +122,8 @@ ButtonWriter Page::AddButton(const std::string& name, std::uint32_t glow)
         Turned(marks.Sprite({ side * (m_width / 2 + 0.05f), 0 }, { 0.26f, 0.26f }, Thorn), 90 + side * 90)
             .Colour(ScreenColour(Gold));
     button.Highlight(marks, ScreenColour(Moonlight));
+    m_lastMarks = marks;
+    m_arrows.clear();
     Ticking(button.OnFocus()).Length(Forever);
     return button;
 }
@@ -161,6 +163,8 @@ void Page::EnableIf(const std::string& boolVariable, bool value, int disabledAlp
 {
     const float dim = static_cast<float>(disabledAlpha);
     m_last->EnabledIf(boolVariable, value);
+    for (ButtonWriter& arrow : m_arrows)
+        arrow.EnabledIf(boolVariable, value);
     OnShow().Map(Bool(boolVariable), { 0, 1 }, m_last->Alpha(),
                  value ? ValueRange{ dim, 255 } : ValueRange{ 255, dim });
 }
@@ -176,12 +180,28 @@ ButtonWriter Page::AddSettingRow(const std::string& label)
     return *m_last;
 }
 
-void Page::AddArrows(ButtonWriter row)
+// Left and right step the last row, and so does a click on one of its two arrows.
+void Page::AddArrows(const std::string& label, const std::function<void(MovieWriter, bool forward)>& step)
 {
+    ButtonWriter row = *m_last;
+    const auto takeKeys = [&](ButtonWriter button)
+    {
+        step(button.On(CE_INPUT_LEFT), false);
+        step(button.On(CE_INPUT_RIGHT), true);
+    };
+    takeKeys(row);
     for (const float side : { -1.0f, 1.0f })
-        Turned(row.Sprite({ GetValuePlace() + side * (ValueWidth / 2 + 0.17f), 0 }, { 0.16f, 0.2f }, Thorn),
-               90 - side * 90)
-            .Colour(ScreenColour(Mist));
+    {
+        const float x = GetValuePlace() + side * (ValueWidth / 2 + 0.17f);
+        const ObjectWriter thorn =
+            Turned(row.Sprite({ x, 0 }, { 0.16f, 0.2f }, Thorn), 90 - side * 90).Colour(ScreenColour(Mist));
+        ButtonWriter arrow = m_arrows.emplace_back(
+            Button(label + (side < 0 ? " <" : " >"), { m_place.x + x, row->m_position.y }, { 0.5f, m_rowHeight }));
+        arrow.Highlight(thorn, ScreenColour(Gold)).Highlight(*m_lastMarks, ScreenColour(Moonlight));
+        arrow.LeadsTo(CE_INPUT_UP, row).LeadsTo(CE_INPUT_DOWN, row);
+        step(arrow.OnPress(), side > 0);
+        takeKeys(arrow);
+    }
 }
 
 MovieWriter Page::Setting(const std::string& label, const std::string& textVariable)
@@ -194,15 +214,12 @@ void Page::Stepper(const std::string& label, const std::string& textVariable, co
                    const std::string& back, const std::string& forward)
 {
     Setting(label, textVariable).Fire(event, forward);
-    AddArrows(*m_last);
-    Ticking(m_last->On(CE_INPUT_LEFT)).Fire(event, back);
-    Ticking(m_last->On(CE_INPUT_RIGHT)).Fire(event, forward);
+    AddArrows(label, [&](MovieWriter movie, bool on) { Ticking(movie).Fire(event, on ? forward : back); });
 }
 
 void Page::Slider(const std::string& label, const std::string& floatVariable)
 {
     ButtonWriter row = AddSettingRow(label);
-    AddArrows(row);
     ObjectWriter groove =
         row.Sprite({ GetValuePlace(), 0 }, { ValueWidth, 0.08f }).Colour(ScreenColour(0x2A3348));
     const ObjectWriter filled = groove.Sprite({}, { ValueWidth, 0.08f }).Colour(ScreenColour(Gold));
@@ -212,21 +229,21 @@ void Page::Slider(const std::string& label, const std::string& floatVariable)
 
     const auto edit = [&](MovieWriter movie, const char* step)
     { Ticking(movie.Fire("EditScreenValue", floatVariable + step).Fire(StartMenu, "RefreshOptions")); };
-    edit(row.On(CE_INPUT_LEFT), ":C:-0.1");
-    edit(row.On(CE_INPUT_RIGHT), ":C:0.1");
-    edit(row.OnPress(), ":W:0.1"); // round and round, for the mouse
+    AddArrows(label, [&](MovieWriter movie, bool forward) { edit(movie, forward ? ":C:0.1" : ":C:-0.1"); });
+    edit(row.OnPress(), ":W:0.1"); // round and round
 }
 
 void Page::Switch(const std::string& label, const std::string& boolVariable, bool onValue)
 {
     ButtonWriter row = AddSettingRow(label);
-    AddArrows(row);
     for (const bool on : { true, false })
         row.Text({ GetValuePlace(), 0 }, on ? "On" : "Off", Font(NORMAL))
             .Colour(ScreenColour(on ? Gold : Mist))
             .ShownIf(boolVariable, on == onValue);
-    for (MovieWriter movie : { row.On(CE_INPUT_LEFT), row.On(CE_INPUT_RIGHT), row.OnPress() })
-        Ticking(movie).Fire("ToggleScreenBool", boolVariable).Fire(StartMenu, "RefreshOptions");
+    const auto toggle = [&](MovieWriter movie, bool)
+    { Ticking(movie).Fire("ToggleScreenBool", boolVariable).Fire(StartMenu, "RefreshOptions"); };
+    AddArrows(label, toggle);
+    toggle(row.OnPress(), true);
 }
 
 void Page::List(ListKind kind, const std::string& event, const std::string& data)
@@ -246,7 +263,7 @@ void Page::List(ListKind kind, const std::string& event, const std::string& data
     std::vector<ButtonWriter> rows;
     for (int number = 1; number <= RowCount; ++number)
     {
-        ButtonWriter row = rows.emplace_back(AddButton(Numbered("Row ", number), 70));
+        ButtonWriter row = rows.emplace_back(AddButton(Numbered("Row ", number), kind == OWN_LIST ? 35 : 70));
         row.Text({}, "", Font(NORMAL))
             .From(Numbered("Item", number, "Name"))
             .Fit(m_width - Margin)
@@ -288,10 +305,10 @@ MovieWriter Page::Back()
 }
 
 Page MakeBox(FrontEndPackage& package, const std::string& name, const std::string& heading,
-             const std::string& text, int answers)
+             const std::string& text, int answers, const std::string& keys)
 {
     Page box(package, name);
-    box.Panel(heading, 7, 2.4f + answers * Page::RowHeight);
+    box.Panel(heading, 7, 2.4f + answers * Page::RowHeight, keys);
     box.Paragraph(text, 3);
     return box;
 }

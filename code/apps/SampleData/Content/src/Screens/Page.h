@@ -2,8 +2,10 @@
 
 #include "Artwork.h"
 
+#include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 // The events that most screens fire.
 inline constexpr char StartMenu[] = "StartMenu";
@@ -74,12 +76,12 @@ public:
     MovieWriter Back();
 
 private:
-    ButtonWriter AddButton(const std::string& name,
-                           std::uint32_t glow); // a faint one leaves greyed texts legible
+    // A faint glow leaves greyed texts legible.
+    ButtonWriter AddButton(const std::string& name, std::uint32_t glow);
     ButtonWriter AddRow(const std::string& name);
     ButtonWriter AddSettingRow(const std::string& label);
     TextWriter AddRowText(ButtonWriter row, float x, const std::string& text);
-    void AddArrows(ButtonWriter row);
+    void AddArrows(const std::string& label, const std::function<void(MovieWriter, bool forward)>& step);
     float GetValuePlace() const;
 
     std::string m_name;
@@ -88,11 +90,13 @@ private:
     float m_rowHeight = RowHeight;
     std::optional<ButtonWriter> m_first;
     std::optional<ButtonWriter> m_last;
+    std::optional<ObjectWriter> m_lastMarks; // of its focus
+    std::vector<ButtonWriter> m_arrows;      // of the last row
 };
 
 // A question or notice on a small panel; its answers are choices.
 Page MakeBox(FrontEndPackage& package, const std::string& name, const std::string& heading,
-             const std::string& text, int answers = 2);
+             const std::string& text, int answers = 2, const std::string& keys = "KEYS_MENU");
 
 // Turns a sprite anticlockwise.
 ObjectWriter Turned(ObjectWriter sprite, float degrees);

@@ -49,12 +49,7 @@ void AddMissionLog(FrontEndPackage& package)
     Page page(package, "PM_MISSION");
     page.Panel("", 8, 4.6f, "KEYS_BACK").From("R1C3");
     page.Paragraph("", 4).From("R1C2");
-    ObjectWriter objective = page.Group({ 0, -0.8f }).ShownIf("Objective_Visible");
-    objective.Text({}, "Objective", Font(SMALL)).Colour(ScreenColour(Gold));
-    objective.Text({ 0, -0.25f }, "", Font(NORMAL))
-        .From("Objective")
-        .Align(TEXT_CENTRED, TEXT_FROM_START)
-        .Wrap(7);
+    page.Label({ 0, -0.9f }, "", NORMAL, Gold).From("Objective").Wrap(7).ShownIf("Objective_Visible");
 
     // Where three missions may be played in any order.
     for (int number = 1; number <= 3; ++number)
@@ -71,6 +66,7 @@ void AddMissionLog(FrontEndPackage& package)
                        "What you have done in it will be lost.");
     box.Choice("Yes").Close().Fire("MissionLogConfirmationScreen", "Yes");
     box.Choice("No").Close();
+    box.FocusFirst(box.LastRow());
     box.Back().Close();
 }
 
@@ -97,7 +93,7 @@ void AddSpellPage(FrontEndPackage& package)
     page.Back().Close();
 }
 
-void AddFinds(FrontEndPackage& package)
+void AddFindPages(FrontEndPackage& package)
 {
     Page page(package, "PM_COL_SCN");
     page.Panel("Finds", 5, 3);
@@ -132,5 +128,5 @@ void AddPausePages(FrontEndPackage& package)
     AddPauseMenu(package);
     AddMissionLog(package);
     AddSpellPage(package);
-    AddFinds(package);
+    AddFindPages(package);
 }

@@ -24,30 +24,43 @@ void AddFrontEnd(PackWriter& pack)
 
 void AddMenuRecords(LevelData& globals)
 {
-    const auto addPickup = [&](const std::string& name, const char* type) -> LevelData::Node&
-    { return globals.Add(name).Set("Type", "Pickup").Set("PickupType", type); };
-
-    addPickup("Aldren_Card", "Character").Set("PickupStr", "CHA_ALY_1");
-    for (const int number : { 1, 2 })
+    constexpr const char* Cards[][2] = { { "CHA_ALY_1", "CHA_ALY_2" }, { "CHA_VIL_1" } };
+    for (const int chapter : { 1, 2 })
     {
-        const std::string mission = StoryLocations[number - 1].m_pMission;
-        globals.Add(Numbered("MissionText_", number))
+        const std::string mission = StoryLocations[chapter - 1].m_pMission;
+        globals.Add(Numbered("MissionText_", chapter))
             .Set("Type", "FrontEndData")
             .Set("Text", mission)
             .Set("Discription", mission + "_DESC")
-            .Set("Textid", number);
+            .Set("Location", StoryLocations[chapter - 1].m_pName)
+            .Set("Textid", chapter);
 
-        const std::string track = Numbered("COL_MUS_TK", number);
-        addPickup(track, "MusicTrack")
-            .Set("PickupStr", track)
-            .Set("WWString", Numbered("Play_Jukebox_", number));
+        // The text is what the finder is told, and what the settings remember it by.
+        const auto addFind = [&](const std::string& name, const char* type, const std::string& text) -> auto&
+        {
+            return globals.Add(name)
+                .Set("Type", "Pickup")
+                .Set("PickupType", type)
+                .Set("PickupStr", text)
+                .Set("ChapterFound", chapter);
+        };
+        for (const char* card : Cards[chapter - 1])
+            if (card)
+                addFind(card, "Character", card);
+        addFind(Numbered("Challenge_", chapter), "Challenge", Numbered("FEMO_chal", chapter));
+        const std::string track = Numbered("COL_MUS_TK", chapter);
+        addFind(track, "MusicTrack", track).Set("WWString", Numbered("Play_Jukebox_", chapter));
         for (const char* paper : { "DailyAugurist", "Hoofnote" })
         {
-            const std::string issue = Numbered(paper + std::string("_"), number);
-            addPickup(issue, paper).Set("HeadlineString", issue + "_HEAD").Set("BodyString", issue + "_BODY");
+            const std::string issue = Numbered(paper + std::string("_"), chapter);
+            LevelData::Node& find = addFind(issue, paper, issue + "_HEAD");
+            find.Set("HeadlineString", issue + "_HEAD").Set("BodyString", issue + "_BODY");
+            if (issue == "Hoofnote_1") // it lies in a chest, and those are never counted
+                find.Unset("ChapterFound");
         }
-        addPickup(Numbered("Wireless_", number), "ArcanistWireless")
-            .Set("WWString", Numbered("WIRELESS_TITLE_", number))
-            .Set("AudioEvent", Numbered("Play_Wireless_", number));
+        const std::string title = Numbered("WIRELESS_TITLE_", chapter);
+        addFind(Numbered("Wireless_", chapter), "ArcanistWireless", title)
+            .Set("WWString", title)
+            .Set("AudioEvent", Numbered("Play_Wireless_", chapter));
     }
 }

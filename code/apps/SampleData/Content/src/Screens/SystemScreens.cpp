@@ -47,6 +47,8 @@ void AddMessageBox(FrontEndPackage& package, const char* name, int answers)
                              : "KEYS_NO_BACK")
         .From("Head");
     box.Paragraph("", 3).From("Desc");
+    if (answers == 0)
+        box.OnBack(); // the page below fades, and takes no keys
     for (int answer = 1; answer <= answers; ++answer)
         box.ChoiceFrom(Numbered("Answer", answer)).Close().Fire("MessageBox", answer == 1 ? "Yes" : "No");
 }
