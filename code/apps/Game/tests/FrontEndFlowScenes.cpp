@@ -90,6 +90,39 @@ TEST_F(FrontEndFlowScene, TheDuelBeginsWithItsFilmAtTheChosenDifficulty)
     EXPECT_EQ(g_gameSettings.m_difficulty, 2);
 }
 
+TEST_F(FrontEndFlowScene, AnOptionThatIsSavedDuringAnotherGameLeavesTheSavedOneWhole)
+{
+    ChooseInTurn({ "The duel", "Normal", "Begin" });
+    ASSERT_TRUE(AwaitMission(1));
+    Leave();
+    Settle();
+    ChooseInTurn({ "New game", "Yes", "Normal", "Begin" });
+    ASSERT_TRUE(AwaitMission(0));
+    Leave();
+    Enter(); // this one begins with the first's memory of the missions
+    g_gameSettings.m_musicVolume = 0.5f;
+    g_gameSettings.ApplyAndSave();
+    Leave();
+    StartAgain();
+    Choose("Continue");
+    EXPECT_TRUE(AwaitMission(1));
+}
+
+TEST_F(FrontEndFlowScene, AFileOfOptionsAloneIsNoCheckpoint)
+{
+    g_gameSettings.m_musicVolume = 0.5f;
+    g_gameSettings.ApplyAndSave();
+    Enter();
+    for (const char* choice : { "Restart mission", "Last checkpoint" })
+    {
+        Run(1);
+        Pause();
+        Choose(choice);
+    }
+    Run(1);
+    EXPECT_STREQ(LevelMgr::GetMissionName(), StoryLocations[0].m_pMission);
+}
+
 TEST_F(FrontEndFlowScene, OnlyChaptersThatWereReachedStart)
 {
     ProvideMore({ "ChapterImage_SCN_Show1", "ChapterImage_SCN_Show2from1", "ChapterImage_SCN_Show1from2" },

@@ -1,6 +1,7 @@
 #include "Game/FrontEnd.h"
 #include "Game/GameSettings.h"
 #include "Game/SystemMessageBox.h"
+#include "LevelMgr/LevelMgr.h"
 #include "MenuSceneTest.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerMgr.h"
@@ -221,7 +222,7 @@ TEST_F(MenuScene, ThousandsOfRandomPressesNeverStrandThePlayer)
         for (int press = 0; press < 30 && !RunUntil(isHome, 0.3f); ++press)
             Press(VK_ESCAPE);
         ASSERT_TRUE(isHome()) << "round " << round << " on " << GetTopScreen() << " in state "
-                              << Game::GetState();
+                              << Game::GetState() << " of " << LevelMgr::GetLocationName() << ", " << LevelMgr::GetMissionName();
         if (round % 2)
         {
             Run(0.5f); // a start may be under way
