@@ -37,5 +37,8 @@ struct StoryNode
 
     // From 0 on.
     const NameKey& GetMission(int index) const { return index ? m_further[index - 1].m_mission : m_mission; }
-    const NameKey& GetLocation(int index) const { return index ? m_further[index - 1].m_location : m_location; }
+    const NameKey& GetLocation(int index) const
+    {
+        return index ? m_further[index - 1].m_location : m_location;
+    }
 };

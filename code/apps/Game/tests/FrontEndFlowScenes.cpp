@@ -99,7 +99,7 @@ TEST_F(FrontEndFlowScene, AnOptionThatIsSavedDuringAnotherGameLeavesTheSavedOneW
     ChooseInTurn({ "New game", "Yes", "Normal", "Begin" });
     ASSERT_TRUE(AwaitMission(0));
     Leave();
-    Enter(); // this one begins with the first's memory of the missions
+    Enter(); // begins on what the last game left in memory
     g_gameSettings.m_musicVolume = 0.5f;
     g_gameSettings.ApplyAndSave();
     Leave();

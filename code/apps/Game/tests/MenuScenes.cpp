@@ -69,8 +69,7 @@ protected:
             { { "New game" }, "FE_DIF_SCN" },
             { { "New game", "Hard" }, "FE_NEW_GAME_HELP" },
             { { "The duel" }, "ChpDiff:FE_DIF_SCN" },
-            { { "The duel", "Easy" },
-              device == Device::Pad ? PadHelp : "FE_HelpKey_SCN" },
+            { { "The duel", "Easy" }, device == Device::Pad ? PadHelp : "FE_HelpKey_SCN" },
             { { "Chapters" }, "FE_CHAPTERS" },
             { { "Challenges" }, "FE_CHALLENGES" },
             { { "Challenges", "Row 1" }, "CS_LB_Friends_SCN" },
@@ -222,7 +221,8 @@ TEST_F(MenuScene, ThousandsOfRandomPressesNeverStrandThePlayer)
         for (int press = 0; press < 30 && !RunUntil(isHome, 0.3f); ++press)
             Press(VK_ESCAPE);
         ASSERT_TRUE(isHome()) << "round " << round << " on " << GetTopScreen() << " in state "
-                              << Game::GetState() << " of " << LevelMgr::GetLocationName() << ", " << LevelMgr::GetMissionName();
+                              << Game::GetState() << " of " << LevelMgr::GetLocationName() << ", "
+                              << LevelMgr::GetMissionName();
         if (round % 2)
         {
             Run(0.5f); // a start may be under way

@@ -75,7 +75,11 @@ TEST_F(PauseScene, TheMissionPageKeepsFourTextsOfEachMissionWhileItIsOpen)
     Location room;
     room.Floor(5, 5).Hero({});
     for (const char* name : { "Footnote", "StoryMode_1" })
-        room.Add(name).Set("Type", "FrontEndData").Set("Text", name).Set("Location", "Moor").Set("Textid", 3.7f);
+        room.Add(name)
+            .Set("Type", "FrontEndData")
+            .Set("Text", name)
+            .Set("Location", "Moor")
+            .Set("Textid", 3.7f);
     Enter(room);
     Pause();
     Choose("Mission");
@@ -157,7 +161,8 @@ TEST_F(PauseScene, ABoxTakesTheScreenThatSuitsItsAnswers)
                                                           { "FE_CONT", "MSGBOXSCN_SINGLEINPUT" } };
     for (const auto& [answer, screen] : cases)
     {
-        SystemMessageBox box = { "TCR_cont_crea_info_fail", "TCR_sav_file_dmg_not_load", answer, nullptr, 200 };
+        SystemMessageBox box = { "TCR_cont_crea_info_fail", "TCR_sav_file_dmg_not_load", answer, nullptr,
+                                 200 };
         box.Show();
         EXPECT_TRUE(box.m_isUp && IsShown(screen)) << screen;
         EXPECT_EQ(GetText("Head", screen), "Damaged save");

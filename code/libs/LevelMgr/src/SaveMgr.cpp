@@ -125,7 +125,10 @@ bool SaveMgr::IsBusy()
 
 void SaveMgr::CachePersistentData(bool write)
 {
-    if (!s_data)
+    // Outside a mission the live data is another game's, or none's: it must not go under the saved one's
+    // name.
+    const char* const mission = LevelMgr::GetActiveMissionDataName();
+    if (!s_data || (!mission && HasSave()))
         return;
     const std::uint32_t size = PersistentDataMgr::GetSaveSize();
     if (size > SaveFile::MaxPartSize)
@@ -137,7 +140,7 @@ void SaveMgr::CachePersistentData(bool write)
     SaveFileContent& header = s_data->m_working.m_header;
     header.m_persistentLength = size;
     header.m_chunkCount = PersistentDataMgr::GetChunkCount();
-    if (const char* mission = LevelMgr::GetActiveMissionDataName())
+    if (mission)
     {
         const char* slash = strrchr(mission, '/');
         CopyText(header.m_mission, slash ? slash + 1 : mission);
@@ -230,6 +233,8 @@ bool SaveMgr::ReadSaveFile()
     memcpy(&header, at, sizeof header);
     if (!header.Check())
         return false; // another version's
+    if (!header.m_mission[0] && HasSave())
+        return false; // only options: this run has come further
     at += sizeof header;
 
     SaveSet& set = s_data->m_working;

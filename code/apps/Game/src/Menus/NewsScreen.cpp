@@ -35,8 +35,8 @@ constexpr Collection Newspapers = { "News_Screen", "DailyAugurist", ITEM_NEWSPAP
                                     "Name",        MaxIssues,       "HeadlineString" };
 constexpr Collection Magazines = { "News_Screen", "Hoofnote", ITEM_MAGAZINE,
                                    "Name",        MaxIssues,  "HeadlineString" };
-constexpr Collection Broadcasts = { "Rad_Screen", "ArcanistWireless", ITEM_BROADCAST, "WWString",
-                                    MaxBroadcasts, "WWString" };
+constexpr Collection Broadcasts = { "Rad_Screen", "ArcanistWireless", ITEM_BROADCAST,
+                                    "WWString",   MaxBroadcasts,      "WWString" };
 
 // One is open at a time.
 ItemList s_list;

@@ -307,7 +307,8 @@ void Castle::PeopleYard()
     AddWalker(m_pack, m_level, "Watchman", { .m_robe = 0x55555E, .m_cape = 0x6E2020, .m_hasHood = true },
               { room.At(7, 5), room.At(10, 11), room.At(7, 17) });
     AddPickup(m_pack, m_level, "Keepsake", "Medal", room.At(-8, 22));
-    AddFinds(m_pack, m_level, { "CHA_ALY_1", "DailyAugurist_1", "COL_MUS_TK1" }, room.At(-13, 5), { 0, 0, 11 });
+    AddFinds(m_pack, m_level, { "CHA_ALY_1", "DailyAugurist_1", "COL_MUS_TK1" }, room.At(-13, 5),
+             { 0, 0, 11 });
     AddFinds(m_pack, m_level, { "CHA_ALY_2", "Wireless_1", "Challenge_1" }, room.At(13, 5), { 0, 0, 11 });
     AddGoal(m_level, "Keep", { room.At(0, 30.5f), { 3.6f, 3, 2 } });
 }

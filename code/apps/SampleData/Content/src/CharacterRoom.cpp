@@ -14,7 +14,7 @@
 namespace
 {
 constexpr Vec3 Plinth = { 0, 0.2f, 0 }; // its top
-constexpr Vec3 Wings = { 6, 0, -6 };      // out of sight
+constexpr Vec3 Wings = { 6, 0, -6 };    // out of sight
 constexpr std::uint32_t Black = 0x08090E;
 
 constexpr char Candlelight[] = "g_keyLightDir float3 0.4 0.55 -0.75 "
@@ -83,7 +83,8 @@ void AddFigures(PackWriter& pack, LevelData& level, FrontEndPackage& package)
             .SetPlace(Plinth, 0)
             .SetText("SkinMesh", figure.m_pName)
             .SetText("AnimatedGFF", "person/idle");
-        CeGameLink* const link = links.emplace_back(package.AddGameLink(CE_LINK_ANIMATED_OBJECT, figure.m_pName));
+        CeGameLink* const link =
+            links.emplace_back(package.AddGameLink(CE_LINK_ANIMATED_OBJECT, figure.m_pName));
         link->m_position = Plinth;
         link->GetData<CePlacedLink>().m_places = true;
     }

@@ -119,8 +119,8 @@ void AddResults(FrontEndPackage& package)
     for (int step = 1; step <= 4; ++step)
         page.OnIntro().At(0.5f * step).Fire(Result, "ScoreOn");
 
-    Page failure =
-        MakeBox(package, "CHALRES_FAIL_SCN", "Out of time", "A challenge may last half an hour at most.", 2, "KEYS_NO_BACK");
+    Page failure = MakeBox(package, "CHALRES_FAIL_SCN", "Out of time",
+                           "A challenge may last half an hour at most.", 2, "KEYS_NO_BACK");
     for (Page* result : { &page, &failure })
     {
         result->Choice("Continue").Close().Fire(Result, "Continue");

@@ -195,8 +195,8 @@ void Page::AddArrows(const std::string& label, const std::function<void(MovieWri
         const float x = GetValuePlace() + side * (ValueWidth / 2 + 0.17f);
         const ObjectWriter thorn =
             Turned(row.Sprite({ x, 0 }, { 0.16f, 0.2f }, Thorn), 90 - side * 90).Colour(ScreenColour(Mist));
-        ButtonWriter arrow = m_arrows.emplace_back(
-            Button(label + (side < 0 ? " <" : " >"), { m_place.x + x, row->m_position.y }, { 0.5f, m_rowHeight }));
+        ButtonWriter arrow = m_arrows.emplace_back(Button(
+            label + (side < 0 ? " <" : " >"), { m_place.x + x, row->m_position.y }, { 0.5f, m_rowHeight }));
         arrow.Highlight(thorn, ScreenColour(Gold)).Highlight(*m_lastMarks, ScreenColour(Moonlight));
         arrow.LeadsTo(CE_INPUT_UP, row).LeadsTo(CE_INPUT_DOWN, row);
         step(arrow.OnPress(), side > 0);
