@@ -6,6 +6,7 @@
 #include "gfx/GfxTexture.h"
 
 #include <algorithm>
+#include <type_traits>
 
 namespace
 {

@@ -4,8 +4,10 @@
 #include "SampleData/Formats/SkeletonData.h"
 #include "ceFrontEnd/CeGameLink.h"
 
+#include <algorithm>
 #include <array>
 #include <atomic>
+#include <cstring>
 #include <random>
 #include <thread>
 
@@ -246,6 +248,18 @@ TEST_F(LoadDeviceTest, ATokenLosesItsTextWithItsTable)
     AddTable(pack);
     Visit(pack, false);
     EXPECT_EQ(BmpFontMgr::ExpandTokens(L"[KEY]"), L"[KEY]");
+}
+
+TEST_F(LoadDeviceTest, AFontThatALoadTakesAwayIsNotDrawnAnyMore)
+{
+    PackWriter pack;
+    AddLargerFont(pack);
+    AddTable(pack);
+    StreamPack* const loaded = LoadPack(pack);
+    SetBusy(true);
+    Step();
+    StreamMgr::Unload(loaded);
+    RunFrame([] { CeFrontEndRender::Draw(nullptr); }, [] { EXPECT_EQ(std::ranges::max(ReadImage()), 0u); });
 }
 
 TEST_F(LoadDeviceTest, TheLoadingScreenRunsOnWhileAnotherThreadLoadsAndUnloads)
