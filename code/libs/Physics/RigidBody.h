@@ -79,6 +79,7 @@ struct RigidBody
     void Integrate(float seconds);
     float UpdateSleepState(); // returns the motion average
     void SetAwake(bool awake);
+    void Wake(); // for the next few steps, also when it was about to fall asleep
 
     // At a point of the world. A sleeping body wakes in the next step, if the push was strong enough.
     void ApplyImpulse(const Vec3& impulse, const Vec3& point, Vec3* linearChange = nullptr,

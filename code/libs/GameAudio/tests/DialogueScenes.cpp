@@ -127,6 +127,22 @@ TEST_F(DialogueScene, TheQueueHoldsTwoAndAHigherKindWins)
     EXPECT_TRUE(ListenAfter(0.2f).Has(600));
 }
 
+TEST_F(DialogueScene, ALineThatCannotWaitIsSpokenWhenTheOneBeforeItEndsAtOnce)
+{
+    EnterYard();
+    const GDBHandle ann = GetHandle("Ann");
+    for (const bool isCutShort : { false, true })
+    {
+        Say("Ann", { "Hello" });
+        Run(0.2f);
+        EXPECT_TRUE(Say("Bob", { "Answer" }, 0, 0));
+        if (isCutShort)
+            DialogueController::PlayReactionLine("LRG", &ann);
+        ASSERT_TRUE(RunUntil(IsOver));
+        EXPECT_EQ(WasHeard("Answer"), isCutShort);
+    }
+}
+
 TEST_F(DialogueScene, HoweverAScriptedDialogueEndsTheHeroIsFreed)
 {
     AddDialogue(m_yard.m_level, "Stranger", { { "Ann", "Hello" }, { "Nobody", "Answer" } }, true);

@@ -1,6 +1,7 @@
 #include "SoundSceneTest.h"
 
 #include "GameAudio/MusicConductor.h"
+#include "LevelMgr/LevelMgr.h"
 
 namespace
 {
@@ -62,6 +63,23 @@ TEST_F(MusicScene, MissionStatesCombatAndCuesQueueTheirEvents)
     EXPECT_EQ(CountHeard("Second"), 3) << "again and again while the fight lasts, and the one that waited";
     Run(1.2f);
     EXPECT_EQ(CountHeard("Third"), 1);
+}
+
+TEST_F(MusicScene, TheNextMissionOfALocationHasItsOwnMusicForAState)
+{
+    LevelData::Node& next = m_yard.Add("Next").SetText("StartMusicEvent", "Theme");
+    for (const auto& [control, event] : { std::pair(&m_control, "First"), { &next, "Second" } })
+    {
+        SetTexts(*control, "State", { "Chase" });
+        SetTexts(*control, "Event", { event });
+    }
+    EnterYard();
+    g_pretend.m_missionState = "Chase";
+    Run(1);
+    MusicConductor::ReadMusicControl(*LevelMgr::FindActiveNamedData("Next"));
+    Run(1);
+    EXPECT_EQ(CountHeard("First"), 1);
+    EXPECT_EQ(CountHeard("Second"), 1);
 }
 
 TEST_F(MusicScene, DeathEndsTheMusicAndItsQueue)

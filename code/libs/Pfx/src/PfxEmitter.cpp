@@ -81,6 +81,21 @@ void InitEmitter(PfxEmitter* emitter, const PfxLayerDefinition& layer)
             AttachLight(emitter, &emitter->m_pFirstLight, light, emitter->m_pEffect->m_blend);
 }
 
+void ReleaseEmitter(PfxEmitter* emitter)
+{
+    if (emitter->m_pParams && emitter->m_pParams != emitter->m_pLayer->m_paramKeys.m_pItems)
+        g_pools.m_blendParams.Give(emitter->m_pParams);
+    for (PfxParticle* particle : GetParticles(emitter))
+        FreeParticle(particle);
+    if (emitter->m_pAnimCtrl)
+    {
+        emitter->m_pAnimOutput->Term();
+        g_pools.m_animOutputs.Give(emitter->m_pAnimOutput);
+        g_pools.m_animCtrls.Give(emitter->m_pAnimCtrl);
+    }
+    DetachLights(&emitter->m_pFirstLight);
+}
+
 // The emitters of a sibling's particles may lie in between.
 PfxEmitter* FindNextSibling(const PfxEmitter* emitter)
 {
@@ -219,17 +234,7 @@ void AddEmitters(PfxEffect* effect, PfxParticle* parent, std::span<const PfxLaye
 
 void RemoveEmitter(PfxEmitter* emitter)
 {
-    if (emitter->m_pParams && emitter->m_pParams != emitter->m_pLayer->m_paramKeys.m_pItems)
-        g_pools.m_blendParams.Give(emitter->m_pParams);
-    for (PfxParticle* particle : GetParticles(emitter))
-        FreeParticle(particle);
-    if (emitter->m_pAnimCtrl)
-    {
-        emitter->m_pAnimOutput->Term();
-        g_pools.m_animOutputs.Give(emitter->m_pAnimOutput);
-        g_pools.m_animCtrls.Give(emitter->m_pAnimCtrl);
-    }
-    DetachLights(&emitter->m_pFirstLight);
+    ReleaseEmitter(emitter);
 
     if (emitter->m_pEffect->m_pFirstEmitter == emitter)
         emitter->m_pEffect->m_pFirstEmitter = NextOfEffect(emitter);

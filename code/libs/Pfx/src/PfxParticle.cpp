@@ -136,7 +136,7 @@ void InitLook(PfxParticle* particle, const PfxLayerDefinition& layer, const PfxE
 }
 
 // In the world, it goes on spinning and orbiting about the axes that its emitter had.
-bool NeedsSpawnMatrix(const PfxParticle* particle)
+bool ParticleNeedsSpawnMatrix(const PfxParticle* particle)
 {
     const std::uint32_t flags = particle->m_pEmitter->m_pParams->m_flags;
     return particle->m_pEmitter->m_pLayer->Has(PFX_LAYER_FACES_CAMERA) ||
@@ -155,12 +155,20 @@ void LeaveEmitter(PfxParticle* particle, const Matrix44& emitterMatrix, std::uin
         if (emitter->m_pParams->m_flags & PFX_PARAM_INHERIT_VELOCITY)
             particle->m_velocity += GetEmitterVelocityAt(emitter, now) * emitter->m_pParams->m_inheritFactor;
     }
-    if (!NeedsSpawnMatrix(particle))
+    if (!ParticleNeedsSpawnMatrix(particle))
         return;
     if (!particle->m_pSpawnMatrix)
         particle->m_pSpawnMatrix = g_pools.m_matrices.Take();
     if (particle->m_pSpawnMatrix)
         *particle->m_pSpawnMatrix = emitterMatrix;
+}
+
+void ReleaseParticleAttachments(PfxParticle* particle)
+{
+    for (Matrix44* matrix : { particle->m_pSpawnMatrix, particle->m_pPivotMatrix })
+        if (matrix)
+            g_pools.m_matrices.Give(matrix);
+    DetachLights(&particle->m_pFirstLight);
 }
 }
 
@@ -177,10 +185,7 @@ PfxParticle* AllocParticle(PfxEmitter* emitter)
 
 void FreeParticle(PfxParticle* particle)
 {
-    for (Matrix44* matrix : { particle->m_pSpawnMatrix, particle->m_pPivotMatrix })
-        if (matrix)
-            g_pools.m_matrices.Give(matrix);
-    DetachLights(&particle->m_pFirstLight);
+    ReleaseParticleAttachments(particle);
 
     PfxEmitter* const emitter = particle->m_pEmitter;
     if (emitter->m_pFirstParticle == particle)

@@ -190,7 +190,7 @@ void Grow(PfxParticle* particle, const PfxEmitterParams& params, float seconds)
         size.y = size.z = size.x;
 }
 
-void UpdateIntensity(PfxParticle* particle, const PfxEmitterParams& params, float seconds, float life)
+void UpdateParticleIntensity(PfxParticle* particle, const PfxEmitterParams& params, float seconds, float life)
 {
     if (!(params.m_flags & PFX_PARAM_INTENSITY))
     {
@@ -231,7 +231,7 @@ bool Advance(PfxParticle* particle, float seconds, float age, float life)
     if (params.m_flags & (PFX_PARAM_SPIN_ONE_AXIS | PFX_PARAM_SPIN_THREE_AXES) && !layer.HasFixedAxis())
         Spin(particle, layer, params, seconds);
     Grow(particle, params, seconds);
-    UpdateIntensity(particle, params, seconds, life);
+    UpdateParticleIntensity(particle, params, seconds, life);
     particle->m_scrollU += std::max(layer.m_scrollSpeedU, 0.0f) * seconds;
     particle->m_scrollV += std::max(layer.m_scrollSpeedV, 0.0f) * seconds;
     // One that is put on its bone anew in every step has all its life's fall to make up for.

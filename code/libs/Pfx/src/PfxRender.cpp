@@ -234,6 +234,13 @@ void BuildEmitter(PfxVB& slot, PfxEmitter* emitter)
     if (used > first)
         AddEmitterRecord(slot, build, first, used - first);
 }
+
+void PrepareEffectRender(PfxVB& slot, PfxEffect* effect)
+{
+    UpdateEffectFade(effect);
+    for (PfxEmitter* emitter : GetEmitters(effect))
+        BuildEmitter(slot, emitter);
+}
 }
 
 void InitRender()
@@ -329,13 +336,9 @@ PfxVB& PrepareRender(std::uint32_t excludeMask)
             continue;
         effect->m_pRenderRecord = nullptr;
         if (effect->m_culled)
-        {
             ++g_pSystem->m_culledEffects;
-            continue;
-        }
-        UpdateEffectFade(effect);
-        for (PfxEmitter* emitter : GetEmitters(effect))
-            BuildEmitter(slot, emitter);
+        else
+            PrepareEffectRender(slot, effect);
     }
     return slot;
 }

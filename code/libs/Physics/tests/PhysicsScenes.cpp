@@ -1,6 +1,7 @@
 #include "Entity/PlaceHolder.h"
 #include "Entity/Terrain.h"
 #include "GameUtils/GameUtils.h"
+#include "GameSys/GameTimer.h"
 #include "Physics/tests/PhysicsTest.h"
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
@@ -133,6 +134,21 @@ TEST_F(PhysicsScene, CratesBreakAndComeToRestNearAndFar)
     Look({ 0, 2.5f, -5 }, 0, "crates near");
     Look({ 200, 2.5f, -5 }, 0, "crates far");
     PhysicsMgr::DestroyStaticObj(wall);
+    PhysicsWorld::Clear();
+}
+
+// In steps as short as the slowed clock's, a body that has just begun to fall would pass for one at rest.
+TEST_F(PhysicsScene, SlowMotionDoesNotLeaveACrateInTheAir)
+{
+    Location yard;
+    yard.Floor(10, 10);
+    Enter(yard);
+    SetTimeScale(false, 0.05f, 0);
+    Step();
+    const RigidBody& crate = *PhysicsWorld::AddCrate({ 0, 2, 0 })->m_pBody;
+    Run(1);
+    EXPECT_LT(crate.m_position.y, 1);
+    SetTimeScale(false, 1, 0);
     PhysicsWorld::Clear();
 }
 

@@ -257,8 +257,30 @@ TEST_F(RigidBodies, WhatLosesItsSupportFalls)
     expectFall("a post that breaks", [&] { PhysicsMgr::DestroyBVHObj(post); });
     post = AddKinematic(PRIM_BOX, { 0.5f, 0.5f, 0.5f }, At(middle), BVHObj::InfiniteMass);
     expectFall("a post that is switched off", [&] { post->m_simulationEnabled = false; });
+    post->m_simulationEnabled = true;
+    expectFall("a post that is put away and broken",
+               [&]
+               {
+                   post->SetTransform(At({ 9, 0, 0 }));
+                   PhysicsMgr::DestroyBVHObj(post);
+               });
     PhysObjDyn* const below = AddBody(PRIM_BOX, { 0.5f, 0.5f, 0.5f }, middle);
     expectFall("a box that breaks", [&] { PhysicsMgr::DestroyDynamicObj(below); });
+}
+
+TEST_F(RigidBodies, OneThatIsAboutToSleepFallsToo)
+{
+    constexpr float ShortStep = 0.005f;
+    StaticObj* const wall = AddBlock({ 0, 0.5f, 0 }, { 1, 1, 1 });
+    RigidBody& crate = *AddCrate({ 0, 1.3f, 0 })->m_pBody;
+    Simulate(3, ShortStep);
+    ASSERT_FALSE(crate.m_awake);
+    crate.SetAwake(true);
+    crate.m_motionAverage = 0.026f; // the next quiet step would be its last
+
+    PhysicsMgr::DestroyStaticObj(wall);
+    Simulate(1, ShortStep);
+    EXPECT_LT(crate.m_position.y, 0);
 }
 
 TEST_F(RigidBodies, SomeGoThroughWhatStopsOthers)

@@ -175,7 +175,7 @@ void VfxCommands::Term()
     s_commands.Reset();
 }
 
-void VfxCommands::Process()
+void VfxCommands::ProcessCommands()
 {
     for (const VfxCommand& command : s_commands)
         Execute(command);

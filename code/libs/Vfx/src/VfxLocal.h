@@ -12,7 +12,7 @@ namespace VfxCommands
 {
 void Init();
 void Term();
-void Process();
+void ProcessCommands();
 // Follows its bone and answers its owner's requests.
 void UpdateEffectHandle(VfxEffectHandle* handle, const PfxClocks& time);
 }

@@ -116,7 +116,7 @@ void VfxMgr::SetViewMatrices(const Matrix44& camera, const Matrix44& view, const
 
 void VfxMgr::Update(std::uint64_t gameTime, std::uint64_t unscaledTime, const FrustumPlane* frustum)
 {
-    VfxCommands::Process();
+    VfxCommands::ProcessCommands();
     s_inputs.m_time = { gameTime, unscaledTime };
     Pfx::UpdateEffects(s_inputs.m_time, frustum, RenderMgr::GetSettings().m_cullParticles,
                        PFX_EFFECT_THREAD_UPDATE);

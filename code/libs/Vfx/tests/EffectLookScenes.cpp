@@ -42,6 +42,22 @@ protected:
         }
         return effect;
     }
+
+    // The share of the picture that flares change.
+    static float GetGlare(const char* name)
+    {
+        RenderSettings& settings = RenderMgr::GetSettings();
+        settings.m_bloom.m_enabled = true; // they are then drawn into the back buffer
+        // Their queries are answered only in frames that are drawn, and they fade only while time passes.
+        Machine::SetDrawing(true);
+        Step(10);
+        const ScreenPicture with = TakePicture(name);
+        settings.m_lensFlares = false;
+        const ScreenPicture without = TakePicture("flare off");
+        settings.m_lensFlares = true;
+        settings.m_bloom.m_enabled = false;
+        return with.GetDifference(without);
+    }
 };
 }
 
@@ -124,22 +140,31 @@ TEST_F(EffectLookScene, AWallHidesAFlare)
     PlaceEffect(m_yard.m_level, "Sun", "flare", Source);
     EnterYard();
     Settle();
-    const auto getGlareFrom = [](const Vec3& camera, const char* name)
+    Look({ -3, 2, -6 }, { 0, 1, 0 });
+    EXPECT_GT(GetGlare("flare"), 0.02f);
+    Look({ 3, 2, -6 }, { 0, 1, 0 });
+    EXPECT_EQ(GetGlare("flare hidden"), 0);
+}
+
+TEST_F(EffectLookScene, AFrameHasAHundredFlareSprites)
+{
+    for (const int unseen : { 99, 100 })
     {
-        // Its queries are answered only in frames that are drawn, and it fades only while time passes.
-        Look(camera, { 0, 1, 0 });
-        Machine::SetDrawing(true);
-        Step(10);
-        const ScreenPicture with = TakePicture(name);
-        RenderMgr::GetSettings().m_lensFlares = false;
-        const ScreenPicture without = TakePicture("flare off");
-        RenderMgr::GetSettings().m_lensFlares = true;
-        return with.GetDifference(without);
-    };
-    RenderMgr::GetSettings().m_bloom.m_enabled = true; // it is then drawn into the back buffer
-    EXPECT_GT(getGlareFrom({ -3, 2, -6 }, "flare"), 0.02f);
-    EXPECT_EQ(getGlareFrom({ 3, 2, -6 }, "flare hidden"), 0);
-    RenderMgr::GetSettings().m_bloom.m_enabled = false;
+        EffectData effect;
+        EffectData::Flare& flare = effect.AddFlare("fx_glow");
+        for (int i = 0; i < unseen + 20; ++i)
+            flare.Add(1, i < unseen ? 0 : 0.5f, 0xFFFFFFFF);
+        const std::string name = "after" + std::to_string(unseen);
+        effect.Write(m_yard.m_pack, name);
+        DefineEffect(m_yard.m_level, name, name);
+    }
+    EnterYard();
+    Settle();
+    GameEffect* const fitting = Spawn("after99", { 0, 2, 0 });
+    EXPECT_GT(GetGlare("flare with the last sprite"), 0.02f);
+    fitting->Term();
+    Spawn("after100", { 0, 2, 0 });
+    EXPECT_EQ(GetGlare("flare without a sprite"), 0);
 }
 
 TEST_F(EffectLookScene, WaterMirrorsEffects)

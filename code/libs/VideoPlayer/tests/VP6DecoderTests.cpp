@@ -162,9 +162,13 @@ TEST_F(VP6DecoderTest, KeepsThePictureWhenAFrameIsOfNoUse)
 
 TEST_F(VP6DecoderTest, ASizeBeyondTheHeapEndsNoGame)
 {
-    VP6Decoder::DecodeFrame(Bytes{ 0, 0x40, 0, 8, 120, 120, 120, 120 });
-    VP6Decoder::DecodeFrame(Bytes{ 0x80, 0, 3 });
-    EXPECT_EQ(GetDecoded().m_width, 0);
+    // In macroblocks. The smaller picture would fit, but leave the game a tenth of the heap.
+    for (const std::uint8_t side : { 120, 51 })
+    {
+        VP6Decoder::DecodeFrame(Bytes{ 0, 0x40, 0, 8, side, side, side, side });
+        VP6Decoder::DecodeFrame(Bytes{ 0x80, 0, 3 });
+        EXPECT_EQ(GetDecoded().m_width, 0) << +side;
+    }
     VP6Decoder::DecodeFrame(VP6Encoder(32, 16, 50).Encode(MakePicture(32, 16, 0), true));
     EXPECT_EQ(GetDecoded().m_width, 32);
 

@@ -120,6 +120,12 @@ void ServeQueue()
     }
 }
 
+void ForgetMissionStates()
+{
+    s_conductor.m_pLastMissionState = nullptr;
+    s_missionStateEvents.RemoveAll();
+}
+
 void FollowMissionState()
 {
     const char* const state = MissionMgr::GetMissionStateName();
@@ -150,8 +156,7 @@ void MusicConductor::Shutdown()
 
 void MusicConductor::Reset()
 {
-    s_conductor.m_pLastMissionState = nullptr;
-    s_missionStateEvents.RemoveAll();
+    ForgetMissionStates();
     EndMusicWith(s_conductor.m_stopEvent);
 }
 
@@ -179,6 +184,7 @@ void MusicConductor::ReadMusicControl(const NamedData& node)
         return;
 
     conductor.m_currentEvent = conductor.m_startEvent;
+    ForgetMissionStates(); // of the mission, or the try, before this one in the same location
     for (int i = 0, count = CountItems(node, "State"); i < count; ++i)
         s_missionStateEvents.PushBack(
             { node.GetText(NameKey::MakeIndexed("State", i)),

@@ -186,6 +186,12 @@ void RigidBody::SetAwake(bool awake)
         m_acceleration = m_velocity = m_angularVelocity = {};
 }
 
+void RigidBody::Wake()
+{
+    m_awake = true;
+    m_motionAverage = WakingMotion;
+}
+
 void RigidBody::ApplyImpulse(const Vec3& impulse, const Vec3& point, Vec3* linearChange, Vec3* angularChange)
 {
     Vec3 linear;

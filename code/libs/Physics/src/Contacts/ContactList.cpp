@@ -48,7 +48,7 @@ void RemoveAndWake(Contact& contact)
 {
     for (const ContactSide& side : contact.m_sides)
         if (side.m_pBody)
-            side.m_pBody->SetAwake(true);
+            side.m_pBody->Wake();
     ContactList::RemoveContact(&contact);
 }
 

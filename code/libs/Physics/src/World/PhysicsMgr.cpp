@@ -40,24 +40,20 @@ StepList<StaticObj*, 1024> s_static;
 StepList<BVHObj*, 1024> s_kinematic;
 StepList<BVHObj*, 256> s_immovable;
 
-Box GetWorldBox(const StaticObj& object)
-{
-    return object.GetWorldBox();
-}
-
-// By its bounding sphere: the owner's dimensions may be gone already.
-Box GetWorldBox(const BVHObj& object)
-{
-    const float radius = object.m_boundingRadius;
-    return { object.m_worldMatrix.GetTranslation(), { radius, radius, radius } };
-}
-
 // What lay on an obstacle that is none any more must fall.
-template<class Object>
-void SetObstacle(Object& object, bool isObstacle)
+void SetObstacle(StaticObj& object, bool isObstacle)
 {
     if (std::exchange(object.m_wasObstacle, isObstacle) && !isObstacle)
-        ContactList::RemoveWorldContacts(GetWorldBox(object));
+        ContactList::RemoveWorldContacts(object.GetWorldBox());
+}
+
+// Its owner may have moved or shrunk it since the last step.
+void SetObstacle(BVHObj& object, bool isObstacle)
+{
+    if (std::exchange(object.m_wasObstacle, isObstacle) && !isObstacle)
+        ContactList::RemoveWorldContacts(object.m_obstacleBox);
+    if (const float radius = object.m_boundingRadius; isObstacle)
+        object.m_obstacleBox = { object.m_worldMatrix.GetTranslation(), { radius, radius, radius } };
 }
 
 void GatherDynamic(PhysObjDyn& object)

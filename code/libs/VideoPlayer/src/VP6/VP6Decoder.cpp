@@ -61,11 +61,12 @@ std::optional<FrameHeader> ParseHeader(std::span<const std::uint8_t> frame)
     return header;
 }
 
-// MemMgr ends the program where a heap is full, and a size in a damaged file must not do that.
+// MemMgr ends the program where a heap is full, and a size in a damaged file must not do that, now or later:
+// a quarter of what is free is left to the game, which goes on beside the video.
 bool HasRoom(MemHeapId heap, std::size_t size)
 {
     constexpr std::size_t Bookkeeping = 4096;
-    return heap == HEAP_INTERNAL || MemMgr::GetLargestFreeBlock(heap) >= size + Bookkeeping;
+    return heap == HEAP_INTERNAL || MemMgr::GetLargestFreeBlock(heap) / 4 * 3 >= size + Bookkeeping;
 }
 
 class Decoder
