@@ -20,6 +20,8 @@ public:
     static AkPlayingID PostMusicEvent(AkUniqueID event);
     // A third event takes the place of the second. False for event 0.
     static bool QueueEvent(AkUniqueID event);
+    // Somebody else has stopped that event: it is not taken for the music that plays when it is posted again.
+    static void OnEventStopped(AkUniqueID event);
     static void StopMusic(); // fades within a second
     // These two end the music, and do nothing when none plays.
     static void PlayDeathMusic();

@@ -86,7 +86,7 @@ struct BVHObj : PhysObj
     bool m_squeezed = false; // in the last step: between opposite contacts, or more than 1 m deep in one
     bool m_touched = false;  // something has come within its bounding sphere; only the owner clears it
 
-    Box m_obstacleBox = {}; // around it, in the last step in which it was an obstacle
+    Box m_obstacleBox = {};                    // around it, in the last step in which it was an obstacle
     BVHContactLink* m_pFirstContact = nullptr; // during a step
 
     void SetShape(PrimShape shape, const float* dimensions); // with the bounding radius

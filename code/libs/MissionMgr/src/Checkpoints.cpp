@@ -185,6 +185,10 @@ Matrix44 MissionMgr::MakeSpawnMatrix(const Vec3& position, const Quat& rotation)
 
 void MissionMgr::AddTriggeredRegion(const NameKey& name)
 {
+    // Some go on being entered until they have done their work, and the save has no room for each time.
+    for (const TriggeredRegion& listed : s_triggered)
+        if (strncmp(listed.m_name, name.GetText(), sizeof listed.m_name - 1) == 0)
+            return;
     CopyText(s_triggered.AddBack()->m_name, name.GetText());
 }
 

@@ -23,6 +23,12 @@ enum SkipState
 
 int s_skipState;
 std::int32_t s_lastVideo; // the hash of its name
+
+void WithdrawOffer()
+{
+    s_skipState = SKIP_FORBIDDEN;
+    CeFrontEndMgr::CloseScreen(CeFrontEndMgr::FindScreen(SkipScreen));
+}
 }
 
 void MissionMgr::OnVideoStarted(const char* name)
@@ -30,6 +36,8 @@ void MissionMgr::OnVideoStarted(const char* name)
     const std::int32_t video = NameHash(name);
     const bool isLogo = _strnicmp(name, "logo", 4) == 0;
     const bool maySkip = !isLogo && (video == s_lastVideo || g_gameSettings.AddUnlockedKey(video));
+    if (s_skipState == SKIP_OFFERED && !maySkip)
+        WithdrawOffer();
     s_skipState = maySkip ? SKIP_OFFERED : SKIP_FORBIDDEN;
     s_lastVideo = video;
     if (CeScreen* screen = maySkip ? CeFrontEndMgr::FindScreen(SkipScreen) : nullptr)
@@ -38,7 +46,9 @@ void MissionMgr::OnVideoStarted(const char* name)
 
 void MissionMgr::UpdateSkipMovie()
 {
-    if (s_skipState == SKIP_OFFERED && Input::IsActionPressed(ActionSkipVideo) && VideoPlayer::IsPlaying())
+    if (s_skipState == SKIP_OFFERED && !VideoPlayer::IsPlaying())
+        WithdrawOffer();
+    if (s_skipState == SKIP_OFFERED && Input::IsActionPressed(ActionSkipVideo))
     {
         s_skipState = SKIP_ASKED;
         ForgetIntroScreen();

@@ -149,7 +149,7 @@ WraithelBattleMgr::TargetState WraithelBattleMgr::UpdateTarget()
     const WraithelTargetCallbacks* target = FindLiveTarget(s_selected);
     if (!target || !HasBattle())
         return TARGET_LOST;
-    *target->m_pCountdown -= g_gameClock.m_scaledStepSeconds;
+    *target->m_pCountdown -= g_gameClock.m_stepSeconds;
     return *target->m_pCountdown <= 0 ? TARGET_BEATEN : TARGET_HELD;
 }
 

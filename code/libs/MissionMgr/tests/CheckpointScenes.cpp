@@ -193,9 +193,16 @@ TEST_F(CheckpointScene, ARetryGoesBackToTheLastOneAndARestartForgetsThem)
 TEST_F(CheckpointScene, OneThatIsTooLargeLeavesTheLastSave)
 {
     PlayToTheCheckpoint();
+    for (int i = 0; i < 200; ++i)
+        MissionMgr::AddTriggeredRegion("Bell"); // counts once
+    MissionMgr::SaveCheckpoint(false);
+    Game::SaveProgress(true);
+    AwaitTheFile();
+    EXPECT_FALSE(SaveMgr::IsSaveOff());
+
     const SaveBytes before = SaveBytes::Read();
     for (int i = 0; i < 200; ++i)
-        MissionMgr::AddTriggeredRegion("Bell");
+        MissionMgr::AddTriggeredRegion(("Bell" + std::to_string(i)).c_str());
     MissionMgr::SaveCheckpoint(false);
     Game::SaveProgress(true);
     EXPECT_TRUE(SaveMgr::IsSaveOff());

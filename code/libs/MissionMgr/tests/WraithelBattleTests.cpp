@@ -88,7 +88,7 @@ TEST_F(WraithelBattleTest, TakesOneThatIsCloseOrElseTheBestAhead)
 
 TEST_F(WraithelBattleTest, TellsBothSidesAndCountsDownWhileBothAreThere)
 {
-    g_gameClock.m_scaledStepSeconds = 0.1f;
+    g_gameClock.m_stepSeconds = 0.1f;
     EXPECT_EQ(WraithelBattleMgr::UpdateTarget(), WraithelBattleMgr::TARGET_LOST);
     ASSERT_EQ(Select(), 0);
     WraithelBattleMgr::SetAttacker(m_wraithels[1].m_handle);

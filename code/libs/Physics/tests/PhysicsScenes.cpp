@@ -1,7 +1,7 @@
 #include "Entity/PlaceHolder.h"
 #include "Entity/Terrain.h"
-#include "GameUtils/GameUtils.h"
 #include "GameSys/GameTimer.h"
+#include "GameUtils/GameUtils.h"
 #include "Physics/tests/PhysicsTest.h"
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
@@ -143,12 +143,12 @@ TEST_F(PhysicsScene, SlowMotionDoesNotLeaveACrateInTheAir)
     Location yard;
     yard.Floor(10, 10);
     Enter(yard);
-    SetTimeScale(false, 0.05f, 0);
+    SetTimeScale(true, 0.05f, 0);
     Step();
     const RigidBody& crate = *PhysicsWorld::AddCrate({ 0, 2, 0 })->m_pBody;
     Run(1);
     EXPECT_LT(crate.m_position.y, 1);
-    SetTimeScale(false, 1, 0);
+    ResetTimeScale(0);
     PhysicsWorld::Clear();
 }
 

@@ -7,6 +7,7 @@
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderSettings.h"
 #include "SampleData/Content/Effects.h"
+#include "SampleData/Formats/MovieWriter.h"
 
 namespace
 {
@@ -165,6 +166,45 @@ TEST_F(EventRegionScene, SpellsAreCountedByCasterAndDifficulty)
         Shoot();
     }
     EXPECT_TRUE(CountHeard("Own") == 2 && !WasHeard("Named"));
+}
+
+TEST_F(EventRegionScene, SpellsThatArriveInFramesThatFollowEachOtherAllCount)
+{
+    Sound(Events("Mark"), "ON_SPELLS", "Own").Set("ValidSpells", "ANY_PLAYER").Set("NumSpells", 2);
+    EnterYard();
+    for (const bool byHero : { false, true, true })
+    {
+        Shoot(byHero, 0);
+        Step();
+    }
+    Run(1);
+    EXPECT_EQ(CountHeard("Own"), 1);
+}
+
+TEST_F(EventRegionScene, ItStartsATimelineAndMakesTheHeroCastAndStagger)
+{
+    FrontEndPackage package;
+    MovieWriter(package, "Collapse").Fire("Note", "timeline").Length(1);
+    package.Write(m_yard.m_pack, "timelines");
+    LevelData::Node& region = Events("Stage");
+    AddEvent(region, "ON_ENTER", "StartTimeline").Set("Timeline", "Collapse");
+    AddEvent(region, "ON_ENTER", "StartTimeline").Set("Timeline", "Missing");
+    AddEvent(region, "ON_ENTER", "PanCameraToTarget").Set("TargetObject", "Stage"); // no spline camera is on
+    AddEvent(region, "ON_ENTER", "PlayerCastSpell").Set("RequireButtonPress", true);
+    AddEvent(Events("Cast", { 10, 0, 0 }), "ON_ENTER", "PlayerCastSpell");
+    AddEvent(Events("Blow", { 20, 0, 0 }), "ON_ENTER", "PlayerHitReaction");
+    EnterYard();
+    const auto isCasting = [] { return !SpellsMgr::GetSpells().IsEmpty(); };
+
+    GoTo(Middle);
+    EXPECT_FALSE(RunUntil(isCasting, 1));
+    EXPECT_EQ(TakeNotes(), "timeline");
+    GoTo({ 10, 0, 0 });
+    EXPECT_TRUE(RunUntil(isCasting, 1));
+    Run(1);
+    GoTo({ 20, 0, 0 }, 2);
+    EXPECT_EQ(Hero().GetState(), PLR_STATE_GETHIT);
+    EXPECT_TRUE(RunUntil([] { return Hero().GetState() != PLR_STATE_GETHIT; }, 5));
 }
 
 TEST_F(EventRegionScene, AnyOfTheTriggersKindCountsUntilItIsGone)

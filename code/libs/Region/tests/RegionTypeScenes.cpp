@@ -134,6 +134,26 @@ TEST_F(RegionTypeScene, AnOfferToLookEndsOnce)
     EXPECT_FALSE(Hero().m_poi.m_requested);
 }
 
+TEST_F(RegionTypeScene, APointOfInterestIsNamedWhenHeLooksAtIt)
+{
+    m_yard.Add("Tower").SetPlace({ 9, 5, 9 }, 0);
+    Region("View", "Region_PointOfInterestCamera")
+        .Set("Duration", 60)
+        .Set("POIPosition", "Tower")
+        .Set("FieldOfView", 45)
+        .SetText("POIText", "TOWER");
+    EnterYard();
+
+    GoTo(Middle, 10);
+    EXPECT_FALSE(Find<POICameraRegion>("View")->m_lookedAt ||
+                 OnScreenText::IsShown(OnScreenText::INFORMATION));
+    Hold(VK_TAB);
+    Run(0.5f);
+    EXPECT_TRUE(Find<POICameraRegion>("View")->m_lookedAt &&
+                OnScreenText::IsShown(OnScreenText::INFORMATION));
+    Release(VK_TAB);
+}
+
 TEST_F(RegionTypeScene, StingsAndMoviesPlayOnceOrAfterEachExit)
 {
     AddMovies({ "sting", "last", "again", "first" });

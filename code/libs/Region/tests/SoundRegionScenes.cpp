@@ -4,6 +4,8 @@
 #include "Audio/AudioManager.h"
 #include "GameAudio/DialogueController.h"
 #include "GameAudio/MusicConductor.h"
+#include "LevelMgr/LevelMgr.h"
+#include "MissionMgr/MissionMgr.h"
 #include "Region/CharacterDialogueRegion.h"
 #include "Region/RegionTriggerHistory.h"
 #include "SampleData/Content/Sounds.h"
@@ -75,6 +77,24 @@ TEST_F(SoundRegionScene, SoundsStartAtTheEntryAndDoNotOutliveTheirRegion)
                 MusicConductor::GetCurrentMusicEvent() == AudioManager::GetIDFromString("Theme"));
 }
 
+TEST_F(SoundRegionScene, MusicThatEndedWithARegionBeginsAgainAfterTheLoad)
+{
+    m_bank.EventSound("Theme", "Score", Tone(300, 1, 0.2f)).Loop();
+    m_bank.EventSound("Sting", "Score", Tone(400, 0.5f));
+    m_yard.Add("Music").Set("Type", "MusicControl").SetText("StartMusicEvent", "Theme");
+    Region("Back", "Region_AudioTrigger").Set("TriggerType", "MusicChange").SetText("NewMusicEvent", "Theme");
+    AddEvent(AddEventRegion(m_yard.m_level, "Shock", Middle), "ON_ENTER", "QueueMusic")
+        .Set("ValidSpells", "Sting");
+    EnterWithLines({});
+    Visit();
+    EXPECT_TRUE(Listen(0.3f).Has(400));
+
+    // In the same location, and without a failure that would have ended the music.
+    MissionMgr::RequestMission(nullptr, LevelMgr::GetMissionName(), false);
+    Run(3);
+    EXPECT_TRUE(Listen(0.2f).Has(300));
+}
+
 TEST_F(SoundRegionScene, AConversationWaitsForItsDelayAndItsActors)
 {
     Talk("Late", Middle, "Hello").Set("TriggerDelay", 1.5f).Set("ExitConversation", "Farewell");
@@ -113,13 +133,16 @@ TEST_F(SoundRegionScene, ACompanionGreetsRestsAndIsHeardFartherInAFight)
         .Set("AttachedToEntity", "Friend")
         .SetText("GenericEvent", "Hello")
         .SetText("CombatGenericEnterEvent", "Charge")
+        .SetText("CombatEvent", "Taunts")
         .Set("CooldownMin", 5)
         .Set("CooldownMax", 5)
         .Set("Timeout", 1)
         .Set("CombatScalar", 4);
+    m_bank.Sound("Taunt", "Speech", Tone(700, 0.5f));
+    m_bank.Dialogue("Taunts").Path({ "Friend", Any, Any }, "Taunt");
     EnterWithLines({ "Hello", "Charge" });
     const BareSoldier companion("Friend");
-    DialogueEntityCallbacks speaker = {};
+    DialogueEntityCallbacks speaker = { .m_voice = AudioManager::GetIDFromString("Friend") };
     DialogueController::AddEntity(&companion.m_handle, &speaker);
     AK::SoundEngine::RegisterGameObj(companion.m_handle.m_id);
 
@@ -137,6 +160,14 @@ TEST_F(SoundRegionScene, ACompanionGreetsRestsAndIsHeardFartherInAFight)
     CompanionDialogueManager::GetFlags() = { .m_inCombat = true, .m_enterLineRequest = true };
     Run(1);
     EXPECT_TRUE(WasHeard("Charge"));
+    int taunts = 0;
+    bool wasTaunting = false;
+    for (int tenth = 0; tenth < 100; ++tenth)
+    {
+        const bool isTaunting = Listen(0.1f).GetLevel(700) > 0.1f;
+        taunts += !std::exchange(wasTaunting, isTaunting) && isTaunting;
+    }
+    EXPECT_EQ(taunts, 2) << "one after each rest";
     DialogueController::RemoveEntity(&companion.m_handle);
     AK::SoundEngine::UnregisterGameObj(companion.m_handle.m_id);
 }

@@ -1,5 +1,7 @@
 #include "SampleData/Content/Things.h"
+#include "SampleData/Formats/ScreenWriter.h"
 #include "Vfx/tests/EffectSceneTest.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
 #include "tests/scene/Machine.h"
 
 #include <cmath>
@@ -165,6 +167,70 @@ TEST_F(EffectLookScene, AFrameHasAHundredFlareSprites)
     fitting->Term();
     Spawn("after100", { 0, 2, 0 });
     EXPECT_EQ(GetGlare("flare without a sprite"), 0);
+}
+
+TEST_F(EffectLookScene, AnEffectOfAScreenLiesBeforeOrBehindItAndShowsOnlyWithIt)
+{
+    constexpr Vec3 Before = { -1, 1, 0 };
+    constexpr Vec3 Behind = { 1, 1, 0 };
+    constexpr Vec3 BehindTheEdge = { 3, 1, 0 };
+    FrontEndPackage package;
+    ScreenWriter(package, "Panel").Sprite({}, { 3.5f, 3 }).Colour(ScreenColour(0x0000FF));
+    package.Write(m_yard.m_pack, "panel");
+    EffectData dot;
+    dot.AddLayer("fx_spark", ParticleLook::Plain).Burst(1).Life(1000).Size(0.5f).Colour(0xFF00FF00);
+    dot.Write(m_yard.m_pack, "dot");
+    for (const Vec3& place : { Before, Behind, BehindTheEdge })
+        PlaceEffect(m_yard.m_level, "At" + std::to_string(place.x), "dot", place)
+            .Set("FrontendEffect", true)
+            .Set("OnScreen", "Panel")
+            .Set("BehindScreen", place != Before);
+    EnterYard();
+    Settle();
+    const auto getGreen = [](const char* name) {
+        return TakePicture(name).GetShare([](int red, int green, int blue)
+                                          { return green > red + blue + 100; });
+    };
+    EXPECT_EQ(getGreen("screen effects unseen"), 0);
+
+    CeFrontEndMgr::DisplayScreen(CeFrontEndMgr::FindScreen("Panel"), 0);
+    Step(3);
+    const ScreenPicture with = TakePicture("screen effects");
+    Pfx::SetFadeAmount(1);
+    const ScreenPicture without = TakePicture("screen effects faded out");
+    Pfx::SetFadeAmount(0);
+    EXPECT_GT(GetChangeAt(with, without, Before), 100);
+    EXPECT_LT(GetChangeAt(with, without, Behind), 5);
+    EXPECT_GT(GetChangeAt(with, without, BehindTheEdge), 100);
+}
+
+TEST_F(EffectLookScene, ParticlesRunAlongASplineOfTheFrontEnd)
+{
+    FrontEndPackage package;
+    package.AddSpline(
+        "Arches",
+        { { -3, 1, 0 }, { -3, 3, 0 }, { 0, 3, 0 }, { 0, 1, 0 }, { 0, 3, -1 }, { 3, 3, -1 }, { 3, 1, -2 } });
+    package.Write(m_yard.m_pack, "splines");
+    EffectData beads;
+    EffectData::Layer& layer =
+        beads.AddLayer("fx_spark").With(PFX_LAYER_ENDLESS).Rate(100).Life(1).Size(0.3f);
+    layer.m_record.m_boneEmission = true;
+    beads.Write(m_yard.m_pack, "beads");
+    DefineEffect(m_yard.m_level, "Beads", "beads").Set("FollowPath", true).Set("BezierPath", "Arches");
+    EnterYard();
+    Settle();
+    const ScreenPicture empty = TakePicture("spline none");
+    Spawn("Beads", {});
+    Run(1.5f);
+    const ScreenPicture full = TakePicture("spline");
+    // The middles of its two arches; the front end's z runs the other way.
+    EXPECT_GT(GetChangeAt(empty, full, { -1.5f, 2.5f, 0 }), 40);
+    EXPECT_GT(GetChangeAt(empty, full, { 1.5f, 2.5f, 1 }), 40);
+    EXPECT_LT(GetChangeAt(empty, full, { -1.5f, 1.2f, 0 }), 5);
+
+    RenderMgr::GetSettings().m_showEffectBounds = true;
+    EXPECT_GT(TakePicture("spline with its bounds").GetDifference(full), 0);
+    RenderMgr::GetSettings().m_showEffectBounds = false;
 }
 
 TEST_F(EffectLookScene, WaterMirrorsEffects)

@@ -78,7 +78,9 @@ TEST_F(VideoFileTest, GivesTheFramesUpToTheEndOrTheDamage)
         { "a size of 4 GB", Header() + one + "SCDl" + Word(~0u) + two, { "one" } },
         { "no largest chunk", Header(0) + one, { "one" } },
         { "a largest chunk beyond all heaps", Header(0xF0000000) + one, { "one" } },
-        { "one beyond the heap but not the file", Header(30 << 20) + one + std::string(30 << 20, 0), { "one" } },
+        { "one beyond the heap but not the file",
+          Header(30 << 20) + one + std::string(30 << 20, 0),
+          { "one" } },
     };
     for (const auto& c : cases)
         EXPECT_EQ(ReadFrames(c.file), c.frames) << c.what;

@@ -9,6 +9,7 @@
 #include "SampleData/Content/Sounds.h"
 #include "SampleData/Formats/VideoWriter.h"
 #include "VideoPlayer/VideoPlayer.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
 #include "tests/scene/SceneTest.h"
 #include "tests/support/Recording.h"
 
@@ -161,6 +162,23 @@ TEST_F(VideoScene, CanBeSkippedOnceItWasSeen)
         Step(3);
         EXPECT_EQ(Game::GetState(), GAME_PLAYING);
     }
+}
+
+TEST_F(VideoScene, TheOfferToSkipEndsWithItsVideo)
+{
+    Enter();
+    Subtitles::SetEnabled(true);
+    const auto isOffered = []
+    { return CeFrontEndMgr::IsScreenActive(CeFrontEndMgr::FindScreen("ScreenSkipMovie")); };
+    VideoPlayer::Play(FilmName, false, false);
+    VideoPlayer::Stop();
+    VideoPlayer::Play(FilmName, false, false);
+    Step(45);
+    EXPECT_TRUE(isOffered());
+    TakePicture("film with its offer");
+    CountFramesToTheEnd();
+    Run(1);
+    EXPECT_FALSE(isOffered());
 }
 
 TEST_F(VideoScene, TheFilmHasItsSoundAndItsSubtitle)

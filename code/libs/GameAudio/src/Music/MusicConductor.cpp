@@ -213,6 +213,12 @@ bool MusicConductor::QueueEvent(AkUniqueID event)
     return true;
 }
 
+void MusicConductor::OnEventStopped(AkUniqueID event)
+{
+    if (event == s_conductor.m_playingEvent)
+        s_conductor.m_playingEvent = 0;
+}
+
 void MusicConductor::StopMusic()
 {
     AudioManager::StopEvent(s_conductor.m_playingEvent, AudioManager::GetGlobalObject(), StopFade);

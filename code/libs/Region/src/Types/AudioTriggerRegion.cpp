@@ -169,6 +169,8 @@ void AudioTriggerRegion::Term()
     for (const AkUniqueID event : { m_enterEvent, m_exitEvent })
         if (event != 0)
             AudioManager::StopEvent(event, AudioManager::GetGlobalObject());
+    if (m_mode == Mode::MusicChange)
+        MusicConductor::OnEventStopped(m_enterEvent);
     AK::SoundEngine::StopAll(m_handle.m_id);
     AK::SoundEngine::UnregisterGameObj(m_handle.m_id);
 }

@@ -32,11 +32,6 @@ struct SpellHits
             return m_byOthers;
         return filter == EventSpellFilter::Any ? m_all : 0;
     }
-    SpellHits GetRiseOver(const SpellHits& before) const
-    {
-        return { std::max(m_byPlayer - before.m_byPlayer, 0), std::max(m_byOthers - before.m_byOthers, 0),
-                 std::max(m_all - before.m_all, 0) };
-    }
 };
 
 // Only these count as hits.
@@ -67,7 +62,6 @@ struct EventRegionState : EventRegion
 
     bool m_hasSpellEvents = false;
     TrackedSpell m_spells[MaxTracked];
-    SpellHits m_lastArrivals;
 
     bool m_anyByType = false; // any entity of its trigger's kind will do
     int m_triggerKind = UnknownKind;
@@ -224,8 +218,7 @@ SpellHits EventRegionState::CountArrivals()
 
 void EventRegionState::UpdateSpellEvents()
 {
-    const SpellHits arrivals = CountArrivals();
-    const SpellHits hits = arrivals.GetRiseOver(std::exchange(m_lastArrivals, arrivals));
+    const SpellHits hits = CountArrivals();
     if (hits.m_all == 0)
         return;
     for (int i = 0; i < std::ssize(m_events); ++i)
