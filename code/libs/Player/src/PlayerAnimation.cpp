@@ -8,7 +8,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <iterator>
 #include <numbers>
+#include <utility>
 
 namespace
 {
@@ -87,6 +89,22 @@ FootstepInfo DescribeFootstep(void* owner)
                                : hero.m_locomotion == LOCO_RUN  ? Running
                                                                 : Walking;
     return { kind, hero.GetPosition(), hero.m_animation.m_feet[0], hero.m_animation.m_feet[1] };
+}
+
+// His matrix takes a stair at once. His figure takes it by degrees, at the mean height of the ground a little
+// before and behind him: on a plane that is his own.
+float GetStairLead(const Hero& hero)
+{
+    constexpr float Offsets[] = { -0.16f, -0.08f, 0, 0.08f, 0.16f };
+    const float reach = Player::BodyHeightOffset;
+    const Vec3 feet = hero.GetPosition();
+    float sum = 0;
+    for (const float offset : Offsets)
+        if (float ground;
+            offset != 0 &&
+            FindGround(feet + hero.m_movement.m_heading * offset + WorldUp * reach, 2 * reach, &ground))
+            sum += ground - feet.y;
+    return sum / std::size(Offsets);
 }
 
 AnimCommonInfo* GetCommonInfo(const Hero& hero)
@@ -225,9 +243,11 @@ void PlayerAnimation::PlantFeet(Hero& hero)
                         hero.m_knockDownPhase == KNOCK_DOWN_NONE;
     if (!stands || hero.m_legIkDisabled || hero.m_legIKKind != LEGIK_BIPED || !hero.m_legIK.m_legsEnabled)
     {
-        m_rootOffset = 0;
+        m_rootOffset = m_stairLead = 0;
         return;
     }
+    const float lead = GetStairLead(hero);
+    m_rootOffset += lead - std::exchange(m_stairLead, lead);
     Matrix44 root = hero.m_worldMatrix;
     root.SetTranslation(hero.GetPosition() + WorldUp * m_rootOffset);
     hero.m_legIK.Update(CELL_ANY, &root);

@@ -23,6 +23,7 @@ struct PlayerAnimation
     float m_gestureTime = 0; // that a cast or a flinch still has the upper body for
     float m_strafeAngle = 0; // from his forward to his way, in radians
     float m_rootOffset = 0;  // by which the ground under his feet lifts or lowers his models
+    float m_stairLead = 0;   // what stairs added to that in the last frame
 
     int m_wandBone = -1;
     int m_headBone = -1;

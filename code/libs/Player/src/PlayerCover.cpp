@@ -12,6 +12,7 @@ constexpr float HighProbeHeight = 1.6f;
 constexpr float BodyHalfWidth = 0.3f;
 constexpr float EdgeHalfWidth = 0.6f;
 constexpr float WallDistance = 0.4f;
+constexpr float ProbeLength = 2 * WallDistance;
 constexpr float PastTheEdge = 0.7f;
 constexpr float SlideSpeed = 1.8f;
 
@@ -31,6 +32,21 @@ Vec3 GetPlaceAt(const Vec3& wallPoint, const Vec3& toWall, float height)
     return Flattened(wallPoint - toWall * WallDistance) + WorldUp * height;
 }
 
+bool MeetsWall(const Vec3& feet, const Vec3& toWall)
+{
+    CoverRayHit hit;
+    return CoverRayProbe(feet + WorldUp * LowProbeHeight, toWall * ProbeLength, CELL_ANY, CoverRayMode::Solid,
+                         &hit);
+}
+
+// From afar a flight of stairs looks like a wall too, and so does one beyond a pit.
+bool CanHideAt(const CoverSurface& wall, float height)
+{
+    Vec3 place = GetPlaceAt(wall.m_point, -wall.m_normal, height);
+    return FindGround(place + WorldUp * LowProbeHeight, 2 * LowProbeHeight, &place.y) &&
+           MeetsWall(place, -wall.m_normal);
+}
+
 bool FindCover(const Hero& hero, CoverSurface* out)
 {
     if (hero.m_cover.m_disabled || hero.m_orders.m_coverForbidden || hero.IsCarried())
@@ -38,7 +54,8 @@ bool FindCover(const Hero& hero, CoverSurface* out)
     const CoverProbe probe = { hero.GetPosition() + WorldUp * LowProbeHeight,
                                GetLevelDirection(hero.m_orders.m_move, hero.GetForward()),
                                hero.m_cover.m_reach, BodyHalfWidth, CELL_ANY };
-    return EvaluateCoverPosition(probe, out, true) == CoverStatus::Usable;
+    return EvaluateCoverPosition(probe, out, true) == CoverStatus::Usable &&
+           CanHideAt(*out, hero.GetPosition().y);
 }
 }
 
@@ -61,7 +78,7 @@ Vec3 PlayerCoverMotion::GetOutlookWandPosition(const Hero& hero) const
 CoverProbe PlayerCoverMotion::MakeProbe(const Hero& hero, const Vec3& feet, float height,
                                         float halfWidth) const
 {
-    return { feet + WorldUp * height, hero.m_cover.m_normal, 2 * WallDistance, halfWidth, CELL_ANY };
+    return { feet + WorldUp * height, hero.m_cover.m_normal, ProbeLength, halfWidth, CELL_ANY };
 }
 
 void PlayerCoverMotion::SetSubState(Hero& hero, PlayerCoverState subState)
@@ -105,11 +122,7 @@ float PlayerCoverMotion::FindEdgeDistance(const Hero& hero, const Vec3& along) c
     for (int i = 0; i < 4; ++i)
     {
         const float middle = (wall + open) / 2;
-        const CoverProbe probe = MakeProbe(hero, m_hideout + along * middle, LowProbeHeight, 0);
-        CoverRayHit hit;
-        const bool meetsWall = CoverRayProbe(probe.m_position, probe.m_direction * probe.m_length,
-                                             probe.m_cell, CoverRayMode::Solid, &hit);
-        (meetsWall ? wall : open) = middle;
+        (MeetsWall(m_hideout + along * middle, hero.m_cover.m_normal) ? wall : open) = middle;
     }
     return wall;
 }

@@ -106,7 +106,7 @@ void PlayerStats::DrawDebug()
 {
     if (!s_drawDebug)
         return;
-    GfxFont::SetCursor(40, 60);
+    GfxFont::SetCursor(0, 60);
     GfxFont::SetColour(255, 255, 255, 255);
     const auto print = [](const char* name, int value) { GfxFont::Printf("%s: %d\n", name, value); };
     print("Defeated", s_stats.m_defeated);

@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <string>
 #include <utility>
 
@@ -250,6 +251,8 @@ TEST_F(HeroWalkScene, HeRisesWithARampUpToTheWallAtItsTop)
     CollisionMeshData().AddMeshSet(ramp, { "COL_Stone" }).Write(yard.m_pack, "Ramp");
     yard.Entity("Ramp", "Terrain").SetText("RenderMesh", "Ramp").SetText("CollisionMesh", "Ramp");
     Enter(yard);
+    Hero().SetViewLimits(std::numbers::pi_v<float>, std::numbers::pi_v<float>,
+                         true); // a sprint would turn it
     for (const int milliseconds : FrameTimes)
     {
         SCOPED_TRACE(milliseconds);
@@ -298,5 +301,28 @@ TEST_F(HeroWalkScene, HeClimbsStepsDropsFromLedgesAndKeepsToTheWorld)
         EXPECT_NEAR(Where().z, 14.9f, 0.15f);
         EXPECT_EQ(Hero().m_health, Hero().m_maximumHealth);
         Machine::ReleaseAllControls();
+    }
+}
+
+TEST_F(HeroWalkScene, StairsNeitherJoltHimNorPassForCover)
+{
+    Location yard;
+    yard.Floor(10, 30).Hero({ 0, 0, -2 });
+    for (int step = 0; step < 12; ++step)
+        yard.Wall({ 0, 0, 0.35f * step }, { 4, 0.2f * (step + 1), 0.35f });
+    Enter(yard);
+    SetFrameTime(16);
+    for (const int key : { 'W', 'S' })
+    {
+        Hold(key);
+        for (int frame = 0; frame < 80; ++frame)
+        {
+            const float before = Hero().m_headPosition.y;
+            Step();
+            ASSERT_NEAR(Hero().m_headPosition.y, before, 0.1f) << Where().z;
+            ASSERT_FALSE(Hero().m_cover.m_iconWanted) << Where().z;
+        }
+        Release(key);
+        Run(0.3f);
     }
 }
