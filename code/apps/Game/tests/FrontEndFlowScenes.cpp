@@ -336,6 +336,7 @@ TEST_F(FrontEndFlowScene, TheFinalCreditsAreFollowedByAFilmAndRunOnce)
     EXPECT_TRUE(VideoPlayer::IsPlaying());
     EXPECT_EQ(GetTopScreen(), "");
     ASSERT_TRUE(AwaitScreen("Thnks:MSGBOXSCN_SINGLEINPUT", 20));
+    TakeMenuPicture("the end");
     Choose("Main menu");
 
     Enter();

@@ -117,14 +117,16 @@ protected:
         std::ranges::replace(name, ':', '_');
         return TakePicture("menu " + name);
     }
+    static void PressPad(WORD button)
+    {
+        Machine::SetPadButtons(button, true);
+        Step();
+        Machine::SetPadButtons(button, false);
+    }
     void Push(int key, WORD padButton) const
     {
         if (m_device == Device::Pad)
-        {
-            Machine::SetPadButtons(padButton, true);
-            Step();
-            Machine::SetPadButtons(padButton, false);
-        }
+            PressPad(padButton);
         else
             Press(key);
         Settle();

@@ -187,6 +187,10 @@ TEST_F(MenuScene, ThousandsOfRandomPressesNeverStrandThePlayer)
 {
     constexpr int Keys[] = { VK_UP,     VK_DOWN,   VK_DOWN,  VK_DOWN,   VK_LEFT,  VK_RIGHT,
                              VK_RETURN, VK_RETURN, VK_SPACE, VK_ESCAPE, VK_ESCAPE };
+    constexpr WORD PadButtons[] = { XINPUT_GAMEPAD_A, XINPUT_GAMEPAD_B, XINPUT_GAMEPAD_START,
+                                    XINPUT_GAMEPAD_DPAD_DOWN, XINPUT_GAMEPAD_DPAD_RIGHT };
+    m_device = Device::Pad;
+    Machine::ConnectPad(true);
     const auto isPlaying = []
     { return PlayerMgr::GetCurrentPlayer() && Game::GetState() == GAME_PLAYING && GetTopScreen().empty(); };
     // All but the end of the program.
@@ -197,7 +201,7 @@ TEST_F(MenuScene, ThousandsOfRandomPressesNeverStrandThePlayer)
                                        FrontEnd::OnStartMenuEvent(name, screen);
                                });
     g_gameSettings.MarkPickupFound("FEMO_chal1");
-    std::minstd_rand random;
+    std::minstd_rand random(getenv("SEED") ? atoi(getenv("SEED")) : 1);
     std::set<std::string> seen;
     for (int round = 0; round < 20; ++round)
     {
@@ -205,6 +209,8 @@ TEST_F(MenuScene, ThousandsOfRandomPressesNeverStrandThePlayer)
         {
             if (isPlaying())
                 Press(VK_ESCAPE);
+            else if (random() % 8 == 0)
+                PressPad(PadButtons[random() % std::size(PadButtons)]);
             else if (random() % 5 != 0)
                 Press(Keys[random() % std::size(Keys)]);
             else

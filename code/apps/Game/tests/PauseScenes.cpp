@@ -268,6 +268,7 @@ TEST_F(PauseScene, EveryOverlayIsSeenAndNoneTakesInput)
     CeFrontEndMgr::DisplayScreen(Screen("ScreenPrompts_SCN"), 10);
     Run(0.5f);
     EXPECT_EQ(GetTopScreen(), "");
+    EXPECT_FALSE(IsShown("FE_POINTER_SCN"));
     EXPECT_EQ(GetText("Text", "Screen_Subtitles"), GetFilmLines()[0].m_pText);
     const ScreenPicture messages = TakePicture("overlay messages");
 

@@ -32,7 +32,8 @@ Place s_lastPlace = { -1000, -1000 };
 
 bool IsWanted()
 {
-    if (!s_isAllowed || Input::GetContext() != INPUT_CONTEXT_MENU)
+    // Any pause has the menus' context, also the one after a defeat, where there is nothing to point at.
+    if (!s_isAllowed || Input::GetContext() != INPUT_CONTEXT_MENU || !CeFrontEndMgr::FindTopInputScreen())
         return false;
     // Elsewhere only its buttons make the mouse the device in use; here nobody would click without a pointer.
     if (Input::GetActionAxis(AXIS_MOUSE_X) != 0 || Input::GetActionAxis(AXIS_MOUSE_Y) != 0)
