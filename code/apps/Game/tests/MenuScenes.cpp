@@ -4,7 +4,9 @@
 #include "LevelMgr/LevelMgr.h"
 #include "MenuSceneTest.h"
 #include "MissionMgr/MissionMgr.h"
+#include "Player/InventoryMgr.h"
 #include "Player/PlayerMgr.h"
+#include "tests/scene/Pretend.h"
 
 #include <random>
 #include <set>
@@ -86,6 +88,11 @@ protected:
         };
         for (const Way& way : menuWays)
             Visit(way, "FE_MM_SCN");
+        g_pretend.m_displayModes = { { 1280, 720 }, { 640, 480 } };
+        ChooseInTurn({ "Options", "Graphics", "Resolution" });
+        Back();
+        Choose("Go back");
+        Back();
         ChooseInTurn({ "Extras", "Characters" });
         ASSERT_TRUE(AwaitScreen("CHARVIEW"));
         Settle();
@@ -96,6 +103,7 @@ protected:
 
         ChooseInTurn({ "New game", "Normal", "Begin" });
         AwaitPlay();
+        PlayerMgr::GetCurrentPlayer()->m_pInventory->AddItem(ITEM_NEWSPAPER, NameHash("DailyAugurist_1"), 1);
         Pause();
         const Way pauseWays[] = {
             { {}, "PM_MAIN_SCN" },
@@ -103,6 +111,7 @@ protected:
             { { "Spells" }, "PM_GS_Screen" },
             { { "Finds" }, "PM_COL_SCN" },
             { { "Finds", "The Daily Augurist" }, "News_Screen" },
+            { { "Finds", "The Daily Augurist", "Row 1" }, "News2_Screen" },
             { { "Finds", "The Hoofnote" }, "News_Screen" },
             { { "Finds", "Arcanist Wireless" }, "Rad_Screen" },
             { { "Options" }, "PM_OPT_MAIN_SCN" },
@@ -149,6 +158,7 @@ TEST_F(MenuScene, EveryPageIsReachedAndLeftWithAPad)
 TEST_F(MenuScene, TheScreensAroundTheMainMenuTakeEveryDevice)
 {
     SystemMessageBox message = { "TCR_PAD_DISCO", "TCR_RECON_PAD_CONT", "FE_CONT", nullptr, 200 };
+    SystemMessageBox question = { "TCR_auto_sav_fail", "", "TCR_CONT_NO_SAV", "TCR_PC_QUIT", 200 };
     for (const Device device : { Device::Keyboard, Device::Mouse, Device::Pad })
         for (const char* first : { "FE_FIRST_DEMO_SCN", "FE_FIRST_DEMO_SCN_USA", "END:FE_QUIT_UPSELL_SCN" })
         {
@@ -158,8 +168,10 @@ TEST_F(MenuScene, TheScreensAroundTheMainMenuTakeEveryDevice)
             Game::StopGameSide();
             CeFrontEndMgr::DisplayScreen(Screen(first), 0);
             message.ShowAndTrack();
+            question.ShowAndTrack();
             Settle();
-            Choose("Answer1");
+            ChooseInTurn({ "Answer2", "Answer1" });
+            EXPECT_EQ(question.m_answer, 2);
             EXPECT_EQ(message.m_answer, 1);
             if (*first == 'E')
                 Choose("Main menu");
@@ -201,7 +213,7 @@ TEST_F(MenuScene, ThousandsOfRandomPressesNeverStrandThePlayer)
                                        FrontEnd::OnStartMenuEvent(name, screen);
                                });
     g_gameSettings.MarkPickupFound("FEMO_chal1");
-    std::minstd_rand random(getenv("SEED") ? atoi(getenv("SEED")) : 1);
+    std::minstd_rand random;
     std::set<std::string> seen;
     for (int round = 0; round < 20; ++round)
     {
