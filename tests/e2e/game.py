@@ -3,7 +3,7 @@ import sys
 import time
 
 from harness import Session
-from installation import Installation
+from installation import Installation, choose_low_quality
 from menus import SCREEN, Menus
 from speakers import Speakers
 
@@ -13,6 +13,7 @@ LEFT_BUTTON = 1
 with Session(sys.argv[1], "game", screen=SCREEN) as session, Speakers(session) as speakers:
     menus = Menus(session)
     game = Installation(session, speakers, tones="story")
+    choose_low_quality(session)
 
     def walk_until(condition, what):
         with session.holding("w"):
@@ -52,7 +53,6 @@ with Session(sys.argv[1], "game", screen=SCREEN) as session, Speakers(session) a
 
     # A new game, up to its first checkpoint.
     game.start()
-    session.check(game.find_user_file("config.txt") is not None, "the display mode is noted")
     menus.pass_title()
     session.picture("menu")
     session.check_equal(session.run("Thornmere.exe", cwd=game.folder)[0], 245, "a second start ends at once")

@@ -6,6 +6,13 @@ TITLE = "Aldren Marwick and the Gravenly Threnlights – Demo"
 MUSIC_VOLUME, SPEAKER_MODE = (32, "<f"), (48, "<B")  # settings: the place among them, and the form
 
 
+def choose_low_quality(session):
+    """For quick frames. Before the game's first start."""
+    folder = next((session.prefix / "drive_c/users").glob("*/AppData/Local")) / "Tarsiel" / TITLE
+    folder.mkdir(parents=True)
+    (folder / "config.txt").write_text("quality 2\n")
+
+
 class Installation:
     """`tones` is what ToneData makes of the sounds."""
 
@@ -24,7 +31,7 @@ class Installation:
 
     def start(self):
         self._process = self.session.start("Thornmere.exe", cwd=self.folder, env=self._env)
-        self.session.wait_for_window(TITLE)
+        self.session.wait_until(lambda: any(w["class"] == "Game_Class" for w in self.session.windows()), "no game")
 
     def check_end(self, what):
         """The game ends with nothing to say: it would name every leak."""

@@ -6,12 +6,14 @@ import zlib
 
 from harness import TIMEOUT
 
-# Red, green and blue of what is gold, as headings and the thorns beside the focus are, and of the focused label.
+# Red, green and blue of what is gold, as headings and the thorns beside the focus are, or bright, as the
+# focused texts; and of a stretch of the brown bar behind the focus.
 MARKS = re.compile(rb"[\xfa-\xff](?:[\xd2-\xde][\x82-\x91]|[\xf0-\xfa][\xd6-\xe1])")
-FOCUS = re.compile(rb"[\xfa-\xff][\xf0-\xfa][\xd6-\xe1]")
+FOCUS = re.compile(rb"(?:[\x58-\x90][\x38-\x60][\x10-\x30]){24}")
 SCREEN = "640x480x24"  # small, for quick frames
 WIDTH = 448  # of what is looked at
 ROW_HEIGHT = 24
+PATIENCE = 12  # seconds, after which a key is taken to have come too early
 LEAST_MARKS = 10  # fewer are a flame's
 
 MAIN_MENU = ["Continue", "New game", "The duel", "Chapters", "Challenges", "Options", "Extras", "Quit"]
@@ -48,12 +50,11 @@ class Menus:
         return None
 
     def wait_for_scene(self):
-        """Until the night of the menus and of the loading screen has given way to warmer colours."""
-        def is_warm():
-            pixels = self._read_display()
-            reds, blues = pixels[0::303], pixels[2::303]
-            return sum(red > max(blue, 24) for red, blue in zip(reds, blues)) > len(reds) / 4
-        self.session.wait_until(is_warm, "there is no scene")
+        """Until there is ground at the foot of the display, where menus, loading screen and film are black."""
+        def has_ground():
+            foot = self._read_display()[-3 * WIDTH * 10:]
+            return sum(foot) / len(foot) > 14
+        self.session.wait_until(has_ground, "there is no scene")
 
     def _tap(self, key, until):
         """Again when it came too early. A key that is held would repeat."""
@@ -67,13 +68,13 @@ class Menus:
         """Each leads to another page or focus; returns the last."""
         for key in keys:
             before = self.look()
-            after = self._tap(key, lambda: self.wait_for_page(before, 6))
+            after = self._tap(key, lambda: self.wait_for_page(before, PATIENCE))
         return after
 
     def _find_focus(self):
-        """How far down the display it is; None between two rows."""
+        """How far down the display it is; None while it goes from one row to another."""
         rows = [mark.start() // (3 * WIDTH) for mark in FOCUS.finditer(self._read_display()) if mark.start() % 3 == 0]
-        return rows[len(rows) // 2] if len(rows) >= LEAST_MARKS else None
+        return (rows[0] + rows[-1]) / 2 if rows and rows[-1] - rows[0] < ROW_HEIGHT else None
 
     def move(self, rows):
         """The focus, by so many rows downwards. On a slow machine a key may repeat: that is made good."""
@@ -93,7 +94,7 @@ class Menus:
         before = self.look()
 
         def is_gone():
-            end = time.monotonic() + 6
+            end = time.monotonic() + PATIENCE
             while self.look() == before and time.monotonic() < end:
                 time.sleep(0.1)
             return self.look() != before

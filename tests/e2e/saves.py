@@ -25,6 +25,7 @@ with Session(sys.argv[1], "saves", screen=SCREEN) as session:
             game.check_end(what)
 
     welcome = start()
+    session.check(game.find_user_file("config.txt") is not None, "the display mode is noted")
     main_menu = menus.pass_title()
     change_speakers()
     menus.press("Escape", "Escape")
