@@ -152,7 +152,7 @@ void MatrixTranspose(Matrix44* out, const Matrix44& matrix);
 // For a rotation with a translation only.
 void MatrixInvertOrthonormal(Matrix44* out, const Matrix44& matrix);
 // False, and out untouched, for a matrix without an inverse.
-bool MatrixInvert(Matrix44* out, const Matrix44& matrix);
+bool MatrixInverse(Matrix44* out, const Matrix44& matrix);
 
 // A direction of any length as two bytes of a vertex: bytes 14 and 15 (A) or 12 and 13 (B). Zero counts as
 // (0, 1, 0).

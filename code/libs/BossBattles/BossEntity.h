@@ -11,8 +11,7 @@ struct NamedDataHeader;
 // Every boss.
 struct BossEntity : NPC
 {
-    static constexpr int Kind = 40;
-    static bool Matches(const GDBEntry& entry) { return entry.m_subtype == Kind; } // NPC's takes any NPC
+    static constexpr int Kind = NPC_BOSS;
 
     // The settings are elements of a script's node.
     void SelectMode(const char* mode, const NamedDataHeader* header,

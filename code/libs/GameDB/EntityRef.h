@@ -10,13 +10,14 @@ constexpr bool IsSharedEntityKind(int kind)
 
 // Whether an entry of the database is an entity whose record is a T. A type tells by its `Kind`; one that
 // shares its kind also by `static void Terminate(void*)`, the callback that it registers. The common record
-// of a family of types has `static bool Matches(const GDBEntry&)` instead.
+// of a family of types has `static bool Matches(const GDBEntry&)` instead. The `Kind` goes first, since a
+// member of the family inherits that function.
 template<class T>
 bool IsEntityOfType(const GDBEntry& entry)
 {
     if (entry.m_type != RESTYPE_ENTITY)
         return false;
-    if constexpr (requires { T::Matches(entry); })
+    if constexpr (!requires { T::Kind; })
         return T::Matches(entry);
     else if constexpr (IsSharedEntityKind(T::Kind))
         return entry.m_subtype == T::Kind && entry.m_pfnTerminate == &T::Terminate;

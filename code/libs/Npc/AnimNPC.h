@@ -22,10 +22,11 @@ struct AnimNPC : NPC
 
 struct MalgrithAnimNPC : AnimNPC
 {
+    static constexpr int Kind = NPC_MALGRITH;
+
     GameEffectDef m_eyesDefinition = {};
     GameEffect m_eyes = {};
 
-    static bool Matches(const GDBEntry& entry) { return entry.m_subtype == NPC_MALGRITH; }
     static bool Create(const NamedData* node, GDBHandle* out);
     static void Destroy(void* figure);
 };

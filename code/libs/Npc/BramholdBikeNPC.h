@@ -9,10 +9,11 @@ struct AnimPoseOverride;
 // A rider whom the front end's tracks alone place. He leans with his motorbike, and can speak.
 struct BramholdBikeNPC : NPC
 {
+    static constexpr int Kind = NPC_BRAMHOLD_BIKE;
+
     DialogueEntityCallbacks m_speaker = {};
     Interactable m_offer; // he never takes the focus
 
-    static bool Matches(const GDBEntry& entry) { return entry.m_subtype == NPC_BRAMHOLD_BIKE; }
     static bool Create(const NamedData* node, GDBHandle* out);
 
     // The track's matrix faces the other way. The requests may be null.

@@ -32,8 +32,7 @@ enum class ScriptedHoldMode
 // The enemy soldier.
 struct Grimcloak2 : NPC
 {
-    static constexpr int Kind = 20;
-    static bool Matches(const GDBEntry& entry) { return entry.m_subtype == Kind; } // NPC's takes any NPC
+    static constexpr int Kind = NPC_GRIMCLOAK2;
 
     ScriptedHoldMode m_scriptedHoldMode = ScriptedHoldMode::ShootReady;
     Matrix44 m_wandMatrix = MatrixIdentity; // at its tip

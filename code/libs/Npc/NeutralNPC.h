@@ -6,6 +6,8 @@
 // A bystander: stands or walks a path, stops to talk with others, and panics with the crowd. Hits do nothing.
 struct NeutralNPC : NPC
 {
+    static constexpr int Kind = NPC_NEUTRAL;
+
     CrowdMemberSettings m_crowdSettings;
     CrowdMemberInterface m_crowdMember = {};
     NameKey m_pathName; // until its first update
@@ -14,6 +16,5 @@ struct NeutralNPC : NPC
     Vec3 m_partnerDirection = {};
     bool m_alarmed = false;
 
-    static bool Matches(const GDBEntry& entry) { return entry.m_subtype == NPC_NEUTRAL; }
     static bool Create(const NamedData* node, GDBHandle* out);
 };

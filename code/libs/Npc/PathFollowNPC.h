@@ -34,6 +34,8 @@ private:
 // of a one-way path goes straight on from there for as long as it is moving.
 struct PathFollowNPC : NPC
 {
+    static constexpr int Kind = NPC_PATH_FOLLOW;
+
     struct AttachedEffect
     {
         GameEffect m_effect;
@@ -58,7 +60,6 @@ struct PathFollowNPC : NPC
 
     PooledList<AttachedEffect> m_lstAttachedEffects;
 
-    static bool Matches(const GDBEntry& entry) { return entry.m_subtype == NPC_PATH_FOLLOW; }
     static bool Create(const NamedData* node, GDBHandle* out);
     static void Destroy(void* npc);
 

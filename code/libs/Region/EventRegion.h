@@ -14,7 +14,6 @@ struct EventRegion : BaseRegion
     bool m_forcedInside = false; // by scripts
 
     static bool Create(const NamedData* node, GDBHandle* out);
-    static bool Matches(const GDBEntry& entry) { return IsOfType(entry, Type); }
 
     // An event's keys are array items. `indices` holds their element numbers, the outermost first, and
     // `level` is the place of the last one; -1 reads plain keys.

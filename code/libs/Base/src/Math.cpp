@@ -279,7 +279,7 @@ void MatrixInvertOrthonormal(Matrix44* out, const Matrix44& matrix)
     *out = inverse;
 }
 
-bool MatrixInvert(Matrix44* out, const Matrix44& matrix)
+bool MatrixInverse(Matrix44* out, const Matrix44& matrix)
 {
     // Gauss and Jordan, always with the largest pivot left in the column.
     double rows[4][8] = {};

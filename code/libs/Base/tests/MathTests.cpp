@@ -102,11 +102,11 @@ TEST(Math, InvertsMatrices)
     ExpectNear(matrix * inverse, MatrixIdentity, 1e-5f);
 
     const Matrix44 projection = { { { 2, 0, 0, 0 }, { 0, 3, 0, 0 }, { 0, 0, 1.01f, 1 }, { 0, 0, -1, 0 } } };
-    ASSERT_TRUE(MatrixInvert(&inverse, matrix * projection));
+    ASSERT_TRUE(MatrixInverse(&inverse, matrix * projection));
     ExpectNear(matrix * projection * inverse, MatrixIdentity, 1e-5f);
 
     const Matrix44 before = inverse;
-    EXPECT_FALSE(MatrixInvert(
+    EXPECT_FALSE(MatrixInverse(
         &inverse, Matrix44{ { { 1, 2, 0, 0 }, { 2, 4, 0, 0 }, { 0, 0, 1, 0 }, { 0, 0, 0, 1 } } }));
     EXPECT_EQ(inverse, before);
 }

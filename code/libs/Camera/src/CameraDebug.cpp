@@ -81,7 +81,7 @@ void PrintSettings()
     const Player* const player = PlayerMgr::GetCurrentPlayer();
     const Matrix44* const camera = CameraMgr::GetActiveCameraMatrix();
     Matrix44 toModel;
-    if (!player || !camera || !MatrixInvert(&toModel, player->GetDisplayMatrix()))
+    if (!player || !camera || !MatrixInverse(&toModel, player->GetDisplayMatrix()))
         return;
     const Matrix44 view = *camera * toModel;
     const Vec3 right = view.GetRow(0), up = view.GetRow(1), forward = view.GetRow(2);

@@ -35,7 +35,7 @@ Vec3 GetJoint(const LegIKLeg& leg, int bone)
 Matrix44 GetWorldToPose(const Matrix44& world)
 {
     Matrix44 inverse = MatrixIdentity;
-    MatrixInvert(&inverse, GetPoseFrame(world));
+    MatrixInverse(&inverse, GetPoseFrame(world));
     return inverse;
 }
 
@@ -203,7 +203,7 @@ void LegIK::SolveLeg(const Matrix44& world, const LegIKLeg& leg)
         MatrixRotationBetween(&slope, WorldUp, normal);
     const Matrix44 bent = GetBone(leg, leg.m_ankle);
     Matrix44 unbend;
-    if (!MatrixInvert(&unbend, bent))
+    if (!MatrixInverse(&unbend, bent))
         return;
     Matrix44 turn = unbend * animated * slope;
     turn.SetTranslation({});

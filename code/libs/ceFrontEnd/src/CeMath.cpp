@@ -59,7 +59,7 @@ CeTransform CeMath::ToTransform(const Matrix44& matrix)
 Matrix44 CeMath::Invert(const Matrix44& matrix)
 {
     Matrix44 inverse = MatrixIdentity;
-    MatrixInvert(&inverse, matrix);
+    MatrixInverse(&inverse, matrix);
     return inverse;
 }
 

@@ -254,7 +254,7 @@ void CommitClipPlane(IDirect3DDevice9* device)
 {
     // Vertex shaders want planes in clip space.
     Matrix44 inverse;
-    if (!(s_changes & CHANGE_CLIP_PLANE) || !MatrixInvert(&inverse, s_viewProjection))
+    if (!(s_changes & CHANGE_CLIP_PLANE) || !MatrixInverse(&inverse, s_viewProjection))
         return;
     MatrixTranspose(&inverse, inverse);
     const Vec4 plane = inverse.Transform(s_clipPlane);

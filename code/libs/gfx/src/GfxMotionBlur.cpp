@@ -36,7 +36,7 @@ GfxTexture* GfxMotionBlur::Render(const GfxMotionBlurState& state, GfxTexture* i
     const Matrix44 viewProjection = context.m_view * context.m_projection;
     const Matrix44 previous = std::exchange(s_viewProjection, viewProjection);
     Matrix44 inverse;
-    if (!state.m_enabled || !MatrixInvert(&inverse, viewProjection))
+    if (!state.m_enabled || !MatrixInverse(&inverse, viewProjection))
         return input;
     Gfx::SetConst(s_inverseViewProjection, &inverse);
     Gfx::SetConst(s_previousViewProjection, &previous);

@@ -307,7 +307,7 @@ void GfxPreLight::BeginLights(const Matrix44& projection, GfxTexture* normals, G
     s_far = projection.m[2][2] * nearPlane / (projection.m[2][2] - 1);
 
     Matrix44 cameraMatrix = MatrixIdentity;
-    MatrixInvert(&cameraMatrix, view);
+    MatrixInverse(&cameraMatrix, view);
     MatrixTranspose(&cameraMatrix, cameraMatrix);
     Gfx::SetConst(s_params.m_cameraMat, &cameraMatrix);
     Gfx::SetConst(s_params.m_projConstants,

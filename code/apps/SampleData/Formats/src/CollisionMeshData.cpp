@@ -257,7 +257,7 @@ private:
         {
             const Place<PolySoupBatch> record = first + m_data[m_mesh].m_batchCount++;
             m_data[record].m_world = batch.m_world;
-            MatrixInvert(&m_data[record].m_inverse, batch.m_world);
+            MatrixInverse(&m_data[record].m_inverse, batch.m_world);
             WriteFaces(record, batch.m_faces);
         }
     }

@@ -19,7 +19,7 @@ void StaticObj::SetTransform(const Matrix44& transform)
     PhysicsMgr::RemoveFromQuadTree(this);
 
     m_transform = transform;
-    MatrixInvert(&m_inverseTransform, transform);
+    MatrixInverse(&m_inverseTransform, transform);
 
     if (wasInTree)
         PhysicsMgr::AddToQuadTree(this, m_atRoot);
