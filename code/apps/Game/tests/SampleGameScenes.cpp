@@ -1,6 +1,7 @@
 // The sample game, played as a newcomer would: by keys and mouse alone.
 #include "Camera/CameraMgr.h"
 #include "Game/tests/MenuSceneTest.h"
+#include "GameSys/GameTimer.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/InventoryMgr.h"
@@ -80,6 +81,10 @@ TEST_F(SampleGameScene, TheCastleCanBePlayedToItsEnd)
     ASSERT_TRUE(WalkTo(0, 12));
     EXPECT_TRUE(RunUntil([] { return WasHeard("HALL_ANSWER"); }));
 
+    Hold(VK_SPACE);
+    Hold('W');
+    EXPECT_TRUE(RunUntil([] { return Hero().m_speed > 0.95f; }, 1.5f)) << "he sprints";
+    Release(VK_SPACE);
     ASSERT_TRUE(WalkTo(0, 24));
     TakePicture("castle 2 storeroom");
     CastAt({ 1, 1.35f, 32.6f });
@@ -130,8 +135,11 @@ TEST_F(SampleGameScene, TheCastleCanBePlayedToItsEnd)
     ASSERT_GT(Where().z, 72.5f);
     CastAt({ 0, 1.3f, 83 }, 3);
     EXPECT_TRUE(Exists("GateOpener"));
+    EXPECT_EQ(CameraMgr::GetActiveCameraType(), CAMERA_ZOOM_TO_ENTITY);
+    EXPECT_LT(g_gameClock.m_scale, 0.9f);
     TakePicture("castle 8 gate");
     Run(3);
+    EXPECT_EQ(g_gameClock.m_scale, 1);
 
     ASSERT_TRUE(WalkTo(0, 87));
     TakePicture("castle 9 yard");
