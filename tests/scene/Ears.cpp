@@ -2,6 +2,7 @@
 
 #include "SoundEngine/SoundEngine.h"
 #include "SoundEngine/Worker.h"
+#include "SoundEngine/src/Engine.h"
 #include "tests/scene/Wrap.h"
 
 #include <map>
@@ -52,4 +53,19 @@ int Ears::CountPosts(const char* event)
 const Recording& Ears::GetRecording()
 {
     return s_recording;
+}
+
+std::multiset<std::string> Ears::GetLastingSounds()
+{
+    using namespace AK::Internal;
+    const std::lock_guard lock(g_mutex);
+    std::multiset<std::string> sounds;
+    for (const PlayingVoice& playing : g_pEngine->m_voices)
+        if (const Voice& voice = playing.m_voice;
+            voice.GetSound()->m_flags & SOUND_LOOPS && !voice.IsStopping() && !voice.IsOver())
+            sounds.insert("loop " + std::to_string(playing.m_playing.m_event));
+    for (const auto& [id, bus] : g_pEngine->m_buses)
+        if (bus.m_isPaused || bus.m_isMuted)
+            sounds.insert("silent bus " + std::to_string(id));
+    return sounds;
 }

@@ -32,6 +32,11 @@ WRAP(const char*, GetMissionState, "_ZN10MissionMgr19GetMissionStateNameEv")
     return g_pretend.m_missionState ? *g_pretend.m_missionState : RealGetMissionState();
 }
 
+WRAP(DeviceState, GetDeviceState, "_ZN3Gfx14GetDeviceStateEv")
+{
+    return g_pretend.m_deviceLost ? DeviceState::Lost : RealGetDeviceState();
+}
+
 WRAP(int, GetDisplayModeCount, "_ZN3Gfx19GetDisplayModeCountEv")
 {
     return g_pretend.m_displayModes ? static_cast<int>(g_pretend.m_displayModes->size())

@@ -23,6 +23,7 @@ struct Pretence
 
     std::optional<std::vector<GfxDisplayMode>> m_displayModes; // a request for one of them is only noted
     int m_requestedMode = -1;
+    bool m_deviceLost = false; // as while another program has the screen
 
     // Soldiers and bosses do not obey: what they are told is noted, each order with a ';' after it.
     std::optional<std::string> m_orders;

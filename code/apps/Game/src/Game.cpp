@@ -221,6 +221,9 @@ void Game::Teardown()
     LevelMgr::ClearMission();
     StopLocationManagers();
     MemMgr::CheckMissionHeapLeaks();
+    // However a challenge has ended: the next write must not take its progress for the story's.
+    if (MissionMgr::IsChallengeMode())
+        SaveMgr::RestoreFromCache();
     GfxLUT::ClearActiveLUT();
     GfxLUT::SetBlendTarget(0, g_realTimeClock.m_totalSeconds); // it may have been left through its pause menu
     RenderMgr::RemoveGlobalLights();
@@ -446,10 +449,7 @@ void Game::ReturnToFrontEnd()
 {
     DialogueController::SetLipFlap(true);
     if (MissionMgr::IsChallengeMode())
-    {
         QuitToFrontEnd("FE_ReturnToChallenge", true);
-        SaveMgr::RestoreFromCache();
-    }
     else
         QuitToFrontEnd("FE_MM_SCN", false);
     g_frontEndFlow.m_characterViewer = false;

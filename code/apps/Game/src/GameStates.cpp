@@ -297,9 +297,9 @@ void StatePauseMenu(StatePhase phase)
     {
         if (g_game.m_lastCheckpointRequested)
         {
-            if (SaveMgr::HasSave())
+            if (MissionMgr::HasCheckpoint() && SaveMgr::HasSave())
                 g_missionRequests.m_loadSave = true;
-            else // none was reached yet
+            else // none was reached yet, and what is saved may be another game
                 MissionMgr::RequestMission(nullptr, LevelMgr::GetMissionName(), true);
             Game::SetState(GAME_PLAYING);
         }

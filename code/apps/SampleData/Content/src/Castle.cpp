@@ -39,6 +39,7 @@ constexpr char Night[] = "g_keyLightDir float3 -0.5 0.8 0.3 "
                          "HDR_max_tonemap_scalar float 0.8 "
                          "CAMERA_ZFar float 450 "
                          "BLOOM_enable bool 1 "
+                         "LUT_enable bool 0 " // what is not named stays as the last location had it
                          "ClothFlap_enable int 1 ";
 
 class Castle
@@ -219,7 +220,7 @@ void Castle::TeachCasting()
     const RoomPlan& room = Storeroom;
     AddTip(m_level, "TIP_CAST", room.Between(1, 5));
     AddTip(m_level, "TIP_SPELLS", room.Between(5.5f, 8.5f));
-    AddTip(m_level, "TIP_BRAZIER", room.Between(9, 12));
+    AddTip(m_level, "TIP_BRAZIER", room.Between(9, 14.5f));
     int count = 0;
     for (const float x : { -1.0f, 0.0f, 1.0f })
         for (const float height : { 0.0f, CrateSize })

@@ -28,6 +28,7 @@ constexpr char Evening[] = "g_keyLightDir float3 -0.7 0.4 -0.3 "
                            "HDR_min_tonemap_scalar float 0.9 "
                            "HDR_max_tonemap_scalar float 1.2 "
                            "BLOOM_enable bool 1 "
+                           "ClothFlap_enable int 1 "
                            "LUT_enable bool 1 "
                            "LUT_strength float 0.7 "
                            "g_t_LUT0 tex evening ";

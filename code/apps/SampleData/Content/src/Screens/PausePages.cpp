@@ -31,7 +31,7 @@ void AddPauseMenu(FrontEndPackage& package)
     page.Choice("Restart mission").Fire(PauseMenu, "RestartMission");
     page.EnableIf("MISSIONLOGENABLED", true, 0);
     page.TakeRoom(-Page::RowHeight); // in a challenge the next one stands in its place
-    page.Choice("Restart challenge").Fire(PauseMenu, "Retry");
+    page.Choice("Restart challenge").Close().Fire(PauseMenu, "Retry"); // no "Resume" during its fade
     page.EnableIf("MISSIONLOGENABLED", false, 0);
     page.Choice("Quit").Open("MB:MSGBOXSCN");
     page.Back().Fire(PauseMenu, "Resume");

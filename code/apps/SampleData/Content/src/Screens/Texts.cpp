@@ -208,7 +208,7 @@ const Texts MissionTexts = {
       L"Hold the left trigger to aim, and cast with the right one. Crates break." },
     { "TIP_SPELLS", L"The keys 1 to 6 choose a spell. The fourth throws fire.",
       L"X, Y and B choose a spell. Press Y twice for fire." },
-    { "TIP_BRAZIER", L"A brazier bursts when a spell hits it. Keep your distance." },
+    { "TIP_BRAZIER", L"Stand back and hit the brazier: a blast clears the crates." },
     { "TIP_TURRET", L"Go from cover to cover. The orb fades when you reach it." },
     { "TIP_DASH", L"Face the far bank and press [PC_KEY4] to flitstride across.",
       L"Face the far bank and press RB to flitstride across." },
