@@ -358,7 +358,7 @@ void Game::LoadLocationAndMission(const LocationLoad& load)
     }
     else if (!GameLoad::RequestLocation(load))
     {
-        RequestFinish(); // an empty world could not even be left through its menu
+        ReturnToFrontEnd(); // an empty world could not even be left through its menu
         return;
     }
 
