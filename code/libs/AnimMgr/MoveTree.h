@@ -129,7 +129,6 @@ struct MoveTree
         std::int32_t m_numTransitions;  // the most urgent first
 
         std::span<StateAnim> GetAnims() const { return { m_pAnimData.Get(), std::size_t(m_numAnims) }; }
-        std::span<StateBlend> GetBlends() const { return { m_pBlend.Get(), std::size_t(m_numBlends) }; }
         std::span<StateSelect> GetSelects() const { return { m_pSelect.Get(), std::size_t(m_numSelects) }; }
         std::span<StateCurve> GetCurves() const { return { m_pCurve.Get(), std::size_t(m_numCurves) }; }
         std::span<StateMarker> GetMarkers() const { return { m_pMarker.Get(), std::size_t(m_numMarkers) }; }

@@ -4,6 +4,7 @@
 
 // Rows are vectors multiplied from the left: p' = p * M. Angles are radians, times seconds.
 
+inline constexpr float Pi = 3.14159265f;
 inline constexpr float DegreesToRadians = 0.017453292f;
 inline constexpr float RadiansToDegrees = 57.295776f;
 
@@ -60,11 +61,18 @@ inline float Distance(const Vec3& a, const Vec3& b)
 {
     return (a - b).Length();
 }
+// `from` at t = 0, `to` at t = 1.
+constexpr Vec3 Lerp(const Vec3& from, const Vec3& to, float t)
+{
+    return from + (to - from) * t;
+}
 // Without its vertical part.
 constexpr Vec3 Flattened(const Vec3& v)
 {
     return { v.x, 0, v.z };
 }
+// Of length 1; the fallback for a vector that is vertical or zero.
+Vec3 GetLevelDirection(const Vec3& v, const Vec3& fallback);
 // A quarter turn takes z to x.
 Vec3 RotateAboutVertical(const Vec3& v, float angle);
 
@@ -75,6 +83,15 @@ struct Vec4
     float z;
     float w;
 };
+
+constexpr Vec3 ToVec3(const Vec4& v)
+{
+    return { v.x, v.y, v.z };
+}
+constexpr Vec4 ToVec4(const Vec3& v)
+{
+    return { v.x, v.y, v.z, 0 };
+}
 
 struct Quat
 {
@@ -114,6 +131,31 @@ struct Matrix44
 inline constexpr Matrix44 MatrixIdentity = {
     { { 1, 0, 0, 0 }, { 0, 1, 0, 0 }, { 0, 0, 1, 0 }, { 0, 0, 0, 1 } }
 };
+
+constexpr Matrix44 MakeTranslation(const Vec3& position)
+{
+    Matrix44 matrix = MatrixIdentity;
+    matrix.SetTranslation(position);
+    return matrix;
+}
+constexpr Matrix44 MakeScale(float x, float y, float z)
+{
+    return { { { x, 0, 0, 0 }, { 0, y, 0, 0 }, { 0, 0, z, 0 }, { 0, 0, 0, 1 } } };
+}
+// With the axes of MatrixFromForward.
+Matrix44 MakeFrame(const Vec3& forward, const Vec3& position = {});
+
+// From 0 at 0 to 1 at 1, setting out and arriving gently.
+constexpr float Smoothstep(float x)
+{
+    return (3 - 2 * x) * x * x;
+}
+// The same from `from` to `to`, either of which may be the greater; 0 before the one and 1 beyond the other.
+constexpr float SmoothRamp(float value, float from, float to)
+{
+    const float share = (value - from) / (to - from);
+    return Smoothstep(share < 0 ? 0 : share > 1 ? 1 : share);
+}
 
 // The square root, calculated in double.
 float SqrtF(float value);

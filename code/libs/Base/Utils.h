@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 
 // The index of the highest set bit; -1 for 0.
 int HighestBitIndex(std::uint32_t value);
@@ -12,6 +13,10 @@ std::uint16_t FloatToHalf(float value);
 
 // An angle in degrees, in [0, 360).
 float WrapAngle360(float degrees);
+
+bool StartsWith(const char* text, const char* prefix); // case counts
+// Cut to fit, and always terminated. Null counts as empty.
+void CopyText(std::span<char> out, const char* text);
 
 // Text copies into a buffer of `count` characters, which is always terminated. The first two return the
 // characters copied, the last the destination.

@@ -122,6 +122,13 @@ public:
     // Fills `out` with no handle when there is no such resource.
     static bool Find(const char* fullName, GDBHandle* out);
     static bool Find(GDBResType type, const char* name, GDBHandle* out);
+    // The data itself, for those who need no handle. Null when there is none, and without a name.
+    template<class Resource>
+    static Resource* FindData(GDBResType type, const char* name)
+    {
+        GDBHandle handle;
+        return name && Find(type, name, &handle) ? static_cast<Resource*>(GetData(&handle)) : nullptr;
+    }
 
     // Null, and the outputs untouched, when the resource is gone.
     static void* GetData(const GDBHandle* handle, GDBResType* typeOut = nullptr, int* subtypeOut = nullptr);

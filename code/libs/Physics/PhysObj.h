@@ -91,6 +91,7 @@ struct BVHObj : PhysObj
 
     void SetShape(PrimShape shape, const float* dimensions); // with the bounding radius
     void SetTransform(const Matrix44& matrix);
+    void MoveTo(const Matrix44& matrix); // the same, and it follows in the portal cells
     void SetMass(float mass);
     void ComputeBoundingRadius();
 };

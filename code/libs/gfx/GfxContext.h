@@ -121,6 +121,12 @@ inline void SetConst(std::int32_t id, const Vec4& value) // of at most 4 words
 {
     SetConst(id, &value);
 }
+inline void SetTransposed(std::int32_t id, const Matrix44& matrix) // shaders take a matrix by its columns
+{
+    Matrix44 columns;
+    MatrixTranspose(&columns, matrix);
+    SetConst(id, &columns);
+}
 void SetTexture(std::int32_t id, const GfxSamplerEntry* entry);
 
 // The sampler states of one texture stage. Textures bring their own with them.

@@ -116,10 +116,7 @@ struct GfxMesh
     MemHeapId m_heap;
 
     bool IsSkinned() const;
-    Box GetBox() const
-    {
-        return { { m_boxCentre.x, m_boxCentre.y, m_boxCentre.z }, { m_boxHalf.x, m_boxHalf.y, m_boxHalf.z } };
-    }
+    Box GetBox() const { return { ToVec3(m_boxCentre), ToVec3(m_boxHalf) }; }
 
     void Term();
     void Relocate(const DataMove& move);

@@ -5,6 +5,7 @@
 #include "AI/TargetMgr.h"
 #include "AnimMgr/AnimMgr.h"
 #include "Audio/AudioManager.h"
+#include "Base/Utils.h"
 #include "Camera/CameraMgr.h"
 #include "Entity/AnimLocatorMgr.h"
 #include "Entity/CrowdMgr.h"
@@ -64,7 +65,6 @@
 #include "gfx/GfxSheen.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <utility>
@@ -130,11 +130,6 @@ const char* GetShortName(const char* mission)
 {
     const char* slash = strrchr(mission, '/');
     return slash && slash[1] ? slash + 1 : mission;
-}
-
-bool StartsWith(const char* text, const char* prefix)
-{
-    return strncmp(text, prefix, strlen(prefix)) == 0;
 }
 }
 
@@ -345,7 +340,7 @@ void Game::LoadLocationAndMission(const LocationLoad& load)
 
     // The load may change what the texts point at.
     char path[256];
-    snprintf(path, sizeof path, "%s", load.m_pMission ? load.m_pMission : "");
+    CopyText(path, load.m_pMission);
     const char* mission = GetShortName(path);
     const bool hasMission = *mission;
     const StoryNode* node = hasMission ? MissionMgr::FindStoryNodeOfMission(NameKey(mission)) : nullptr;

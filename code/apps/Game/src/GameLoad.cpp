@@ -3,6 +3,7 @@
 #include "Audio/AudioManager.h"
 #include "Audio/AudioMemoryMap.h"
 #include "Base/SysMgr.h"
+#include "Base/Utils.h"
 #include "Game/Game.h"
 #include "Game/LoadingScreen.h"
 #include "GameAudio/AudioDataLoader.h"
@@ -16,7 +17,6 @@
 #include "RenderMgr/RenderMgrComms.h"
 #include "gfx/GfxLUT.h"
 
-#include <cstdio>
 #include <cstring>
 
 namespace
@@ -56,12 +56,6 @@ SysSemaphore* s_quitAcknowledge;
 
 std::uint32_t s_locationHeapFree;
 std::uint32_t s_locationBinHeapFree;
-
-template<std::size_t Size>
-void CopyText(char (&out)[Size], const char* text)
-{
-    snprintf(out, Size, "%s", text ? text : "");
-}
 
 bool RunLocationJob()
 {

@@ -24,13 +24,6 @@ void TurnAxes(Matrix44* transform, const Vec3& axis, float degrees)
         transform->SetRow(row, turn.TransformDirection(transform->GetRow(row)));
 }
 
-Matrix44 FrameFromForward(const Vec3& forward)
-{
-    Matrix44 frame = MatrixIdentity;
-    MatrixFromForward(&frame, forward);
-    return frame;
-}
-
 // Where a line crosses the cell borders of one axis, in shares of its length.
 struct BorderCrossings
 {
@@ -131,7 +124,7 @@ Vec3 RandomDirectionInCone(const Vec3& axis, float halfAngle)
     const float around = RandFloat(360, 0) * DegreesToRadians;
     const float spread = std::tan(halfAngle * DegreesToRadians);
     const Vec3 own = { std::cos(around) * spread, std::sin(around) * spread, 1 };
-    return FrameFromForward(axis).TransformDirection(own.Normalized());
+    return MakeFrame(axis).TransformDirection(own.Normalized());
 }
 
 float BiasCurve(float x, float k)
@@ -145,8 +138,8 @@ Vec3 InterpolateFacingDirection(const Vec3& from, const Vec3& to, float t)
     Quat fromRotation;
     Quat toRotation;
     Quat rotation;
-    QuatFromMatrix(FrameFromForward(from), &fromRotation);
-    QuatFromMatrix(FrameFromForward(to), &toRotation);
+    QuatFromMatrix(MakeFrame(from), &fromRotation);
+    QuatFromMatrix(MakeFrame(to), &toRotation);
     QuatSlerp(toRotation, fromRotation, &rotation, t);
     Matrix44 frame;
     MatrixFromQuat(&frame, rotation);

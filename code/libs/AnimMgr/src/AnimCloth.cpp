@@ -4,9 +4,6 @@
 #include "AnimMgr/src/PoseMath.h"
 
 #include <algorithm>
-#include <numbers>
-
-constexpr float RadiansPerDegree = std::numbers::pi_v<float> / 180;
 
 static Matrix44 PlaceOnBone(Matrix44 axes, const AnimClothShape& shape, const Vec3& size,
                             const Matrix44* bones, const Matrix44& placement)
@@ -14,13 +11,13 @@ static Matrix44 PlaceOnBone(Matrix44 axes, const AnimClothShape& shape, const Ve
     axes.SetRow(0, axes.GetRow(0) * size.x);
     axes.SetRow(1, axes.GetRow(1) * size.y);
     axes.SetRow(2, axes.GetRow(2) * size.z);
-    axes.SetTranslation(PoseMath::ToVec3(shape.m_offset));
+    axes.SetTranslation(ToVec3(shape.m_offset));
     return shape.m_bone < 0 ? axes : axes * bones[shape.m_bone] * placement;
 }
 
 Matrix44 AnimClothShape::PlaneFrame(const Matrix44* bones, const Matrix44& placement) const
 {
-    const Vec3 angles = PoseMath::ToVec3(m_angles) * RadiansPerDegree;
+    const Vec3 angles = ToVec3(m_angles) * DegreesToRadians;
     Matrix44 axes = MatrixIdentity;
     MatrixSetRotationXYZ(&axes, -angles.x, -angles.y, angles.z);
     return PlaceOnBone(axes, *this, { m_size.x, 1, m_size.x }, bones, placement);
@@ -30,11 +27,11 @@ bool AnimClothShape::ScaledFrames(Matrix44* frame, Matrix44* inverse, const Matr
                                   const Matrix44& placement) const
 {
     // About z first, then y, then x.
-    const Vec3 angles = PoseMath::ToVec3(m_angles) * RadiansPerDegree;
+    const Vec3 angles = ToVec3(m_angles) * DegreesToRadians;
     Matrix44 axes = MatrixIdentity;
     MatrixSetRotationXYZ(&axes, -angles.x, -angles.y, -angles.z);
     MatrixTranspose3x3(axes, &axes);
-    *frame = PlaceOnBone(axes, *this, PoseMath::ToVec3(m_size), bones, placement);
+    *frame = PlaceOnBone(axes, *this, ToVec3(m_size), bones, placement);
     return m_size.x * m_size.y * m_size.z != 0 && PoseMath::InvertAffine(inverse, *frame);
 }
 

@@ -6,7 +6,6 @@
 #include <cfloat>
 #include <cmath>
 #include <cstring>
-#include <numbers>
 #include <xmmintrin.h>
 
 namespace
@@ -71,8 +70,6 @@ Quat UnpackSmallest3(std::uint32_t key)
         return { a, b, c, largest };
     }
 }
-
-constexpr float Pi = std::numbers::pi_v<float>;
 
 // A direction with positive components.
 struct PolarAngles

@@ -14,15 +14,6 @@
 
 namespace
 {
-template<class Resource>
-Resource* FindResource(GDBResType type, const char* name)
-{
-    GDBHandle handle;
-    return name && *name && GameDB::Find(type, name, &handle)
-               ? static_cast<Resource*>(GameDB::GetData(&handle))
-               : nullptr;
-}
-
 void CheckUnbound(const AnimObj& object)
 {
     if (object.m_type != ANIMOBJ_TYPE_NONE || object.m_pAnimOutput)
@@ -52,7 +43,7 @@ void CopyAffine(const Matrix44& matrix, Matrix44* out)
 void AnimObj::BindMoveTree(const char* name, Skeleton* skeleton)
 {
     CheckUnbound(*this);
-    MoveTree* const tree = FindResource<MoveTree>(RESTYPE_ANIMMGR_MOVETREE, name);
+    MoveTree* const tree = GameDB::FindData<MoveTree>(RESTYPE_ANIMMGR_MOVETREE, name);
     m_pCommonInfo = tree ? CreateCommonInfo(tree->m_pInfo, skeleton) : nullptr;
     if (!m_pCommonInfo)
         return;
@@ -64,7 +55,7 @@ void AnimObj::BindMoveTree(const char* name, Skeleton* skeleton)
 void AnimObj::BindAnimLayers(const char* name, Skeleton* skeleton)
 {
     CheckUnbound(*this);
-    AnimLayersData* const layerSet = FindResource<AnimLayersData>(RESTYPE_ANIMMGR_LAYERS, name);
+    AnimLayersData* const layerSet = GameDB::FindData<AnimLayersData>(RESTYPE_ANIMMGR_LAYERS, name);
     m_pCommonInfo = layerSet ? CreateCommonInfo(layerSet->m_pInfo, skeleton) : nullptr;
     if (!m_pCommonInfo)
         return;
@@ -76,9 +67,9 @@ void AnimObj::BindAnimLayers(const char* name, Skeleton* skeleton)
 void AnimObj::BindAnimCtrl(const char* name, Skeleton* skeleton, bool loop)
 {
     CheckUnbound(*this);
-    AnimResource* const anim = FindResource<AnimResource>(RESTYPE_ANIM, name);
+    AnimResource* const anim = GameDB::FindData<AnimResource>(RESTYPE_ANIM, name);
     if (!skeleton)
-        skeleton = FindResource<Skeleton>(RESTYPE_SKEL, name);
+        skeleton = GameDB::FindData<Skeleton>(RESTYPE_SKEL, name);
     if (!skeleton)
         return;
     m_pAnimOutput = AnimAlloc<AnimOutput>("AnimObj::m_pAnimOuput");
@@ -96,7 +87,7 @@ void AnimObj::BindAnimCtrl(const char* name, Skeleton* skeleton, bool loop)
 void AnimObj::BindCloth(const char* name, Skeleton* skeleton)
 {
     AnimOutput* const output = GetAnimOutput();
-    const AnimCloth* const cloth = FindResource<AnimCloth>(RESTYPE_CLOTH, name);
+    const AnimCloth* const cloth = GameDB::FindData<AnimCloth>(RESTYPE_CLOTH, name);
     if (!output || !cloth)
         return;
     if (!skeleton)
@@ -115,7 +106,7 @@ void AnimObj::BindFacs(const char* name)
     if (!output || !name || !*name)
         return;
     AnimDestroy(m_pFacsCtrl);
-    AnimResource* const poses = FindResource<AnimResource>(RESTYPE_ANIM, name);
+    AnimResource* const poses = GameDB::FindData<AnimResource>(RESTYPE_ANIM, name);
     if (!poses)
         return;
     m_pFacsCtrl = AnimAlloc<FACSCtrl>("Anim:FACSCtrl");
@@ -396,7 +387,7 @@ void AnimObj::SetPlaybackRate(float rate)
 
 void AnimObj::PlayFacsAnim(const char* name, bool loop, int track)
 {
-    FacsAnimResource* const anim = FindResource<FacsAnimResource>(RESTYPE_FACSANIM, name);
+    FacsAnimResource* const anim = GameDB::FindData<FacsAnimResource>(RESTYPE_FACSANIM, name);
     if (!m_pFacsCtrl || !anim)
         return;
     m_pPendingFacsAnim = anim;

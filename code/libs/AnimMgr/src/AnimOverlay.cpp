@@ -31,19 +31,12 @@ char s_message[256];
 std::int64_t s_messageExpiry;
 GDBHandle s_describedObject;
 
-Matrix44 MakeScale(float x, float y, float z)
-{
-    return { { { x, 0, 0, 0 }, { 0, y, 0, 0 }, { 0, 0, z, 0 }, { 0, 0, 0, 1 } } };
-}
-
 void DrawRod(const GfxShapeCamera& camera, const Vec3& from, const Vec3& to, float width,
              std::uint32_t colour)
 {
     Vec3 direction = to - from;
     const float length = direction.Normalize();
-    Matrix44 frame = MatrixIdentity;
-    MatrixFromForward(&frame, direction);
-    frame.SetTranslation((from + to) * 0.5f);
+    const Matrix44 frame = MakeFrame(direction, (from + to) * 0.5f);
     width = std::min(width, length / 4);
     GfxUtils::DrawShape(camera, GFX_SHAPE_BOX, MakeScale(width, width, length) * frame, colour, false);
 }

@@ -16,11 +16,6 @@ static Quat GetRotation(Matrix44 frame)
     return rotation;
 }
 
-static Vec3 Mix(const Vec3& from, const Vec3& to, float t)
-{
-    return from + (to - from) * t;
-}
-
 void AnimClothInstance::Simulate()
 {
     if (m_pCloth->m_stepDivisor == 0)
@@ -56,7 +51,7 @@ void AnimClothInstance::CarryParticles()
     Matrix44 carry;
     MatrixFromQuatPos(&carry,
                       PoseQuatBlend(QuatIdentity, GetRotation(fromPrevious * m_referenceFrame), share),
-                      Mix(pivot, m_referenceFrame.GetTranslation(), share));
+                      Lerp(pivot, m_referenceFrame.GetTranslation(), share));
     for (AnimClothParticleInstance& particle : std::span(m_pParticles, m_pCloth->m_particleCount))
     {
         particle.m_position = carry.TransformPoint(particle.m_position - pivot);
@@ -116,7 +111,7 @@ void AnimClothInstance::PullToBones()
     for (std::uint32_t i = 0; i < m_pCloth->m_particleCount; ++i)
         if (!IsPinned(i))
             m_pParticles[i].m_position =
-                Mix(m_pParticles[i].m_position, GetAnimatedPosition(i), m_pCloth->m_pParticles[i].m_weight);
+                Lerp(m_pParticles[i].m_position, GetAnimatedPosition(i), m_pCloth->m_pParticles[i].m_weight);
 }
 
 void AnimClothInstance::SolveConstraints()
@@ -196,7 +191,8 @@ void AnimClothInstance::CollidePlane(const AnimClothShape& shape, int shapeIndex
         const bool touches = pushOut(&particle.m_position);
         if (touches && particle.m_contact == shapeIndex && shape.m_friction > 0)
         {
-            particle.m_position = Mix(particle.m_previousPosition, particle.m_position, 1 - shape.m_friction);
+            particle.m_position =
+                Lerp(particle.m_previousPosition, particle.m_position, 1 - shape.m_friction);
             pushOut(&particle.m_position);
         }
         particle.m_contact = touches ? shapeIndex : -1;
@@ -225,7 +221,7 @@ void AnimClothInstance::CollideRound(const AnimClothShape& shape, int shapeIndex
         Vec3 point = toShape.TransformPoint(particle.m_position);
         const bool touches = isInside(point);
         if (touches && particle.m_contact == shapeIndex && shape.m_friction > 0)
-            point = Mix(toShape.TransformPoint(particle.m_previousPosition), point, 1 - shape.m_friction);
+            point = Lerp(toShape.TransformPoint(particle.m_previousPosition), point, 1 - shape.m_friction);
         if (touches)
             particle.m_position = toWorld.TransformPoint(point + getWayOut(point));
         particle.m_contact = touches ? shapeIndex : -1;

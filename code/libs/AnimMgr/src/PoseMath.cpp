@@ -2,14 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 using namespace PoseMath;
 
 // The series of sin(2 pi u), after the angles were folded into a quarter turn to either side of 0.
 static Float4 FastSine(Float4 angles)
 {
-    constexpr float Pi = std::numbers::pi_v<float>;
     constexpr float Series[] = { -0.012031586f, 0.10422916f, -0.7181223f, 3.8199525f, -15.094643f,
                                  42.058693f,    -76.70586f,  81.60525f,   -41.3417f,  6.2831855f };
     const Float4 turns = Abs(angles - Splat(Pi / 2)) * Splat(-1 / (2 * Pi));

@@ -35,10 +35,6 @@ inline void Store(Quat* out, Float4 v)
 {
     _mm_storeu_ps(&out->x, v);
 }
-inline Vec3 ToVec3(const Vec4& v)
-{
-    return { v.x, v.y, v.z };
-}
 
 template<int X, int Y, int Z, int W>
 Float4 Swizzle(Float4 v)

@@ -95,9 +95,7 @@ protected:
     template<class Resource>
     static Resource* Find(GDBResType type, const char* name)
     {
-        GDBHandle handle;
-        GameDB::Find(type, name, &handle);
-        return static_cast<Resource*>(GameDB::GetData(&handle));
+        return GameDB::FindData<Resource>(type, name);
     }
     static Skeleton* GetRig() { return Find<Skeleton>(RESTYPE_SKEL, "rig"); }
 

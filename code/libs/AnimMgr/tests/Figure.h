@@ -45,12 +45,7 @@ public:
 
     AnimObj* operator->() const { return m_pObject; }
 
-    Skeleton* GetSkeleton() const
-    {
-        GDBHandle handle;
-        GameDB::Find(RESTYPE_SKEL, m_pName, &handle);
-        return static_cast<Skeleton*>(GameDB::GetData(&handle));
-    }
+    Skeleton* GetSkeleton() const { return GameDB::FindData<Skeleton>(RESTYPE_SKEL, m_pName); }
 
     // As one of the sample's people.
     void Dress()

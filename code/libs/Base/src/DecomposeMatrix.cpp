@@ -348,6 +348,6 @@ void DecomposeMatrix(const Matrix44& matrix, AffineParts* out)
     out->m_stretchRotation = TurnToIdentity(GetQuat(axes), scale);
 
     const Vec3 translation = matrix.GetTranslation();
-    out->m_translation = { translation.x, translation.y, translation.z, 0 };
+    out->m_translation = ToVec4(translation);
     out->m_scale = { scale[0], scale[1], scale[2], 0 };
 }

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
-#include <numbers>
 
 float SqrtF(float value)
 {
@@ -45,6 +44,13 @@ void Vec3::RotateAroundAxis(const Vec3& axis, Vec3* v, float angle)
     Matrix44 matrix;
     MatrixFromQuat(&matrix, QuatFromAxisAngle(axis, angle));
     *v = { matrix.GetRow(0).Dot(*v), matrix.GetRow(1).Dot(*v), matrix.GetRow(2).Dot(*v) };
+}
+
+Vec3 GetLevelDirection(const Vec3& v, const Vec3& fallback)
+{
+    constexpr float TinySquared = 1e-10f;
+    const Vec3 level = Flattened(v);
+    return level.LengthSquared() > TinySquared ? level.Normalized() : fallback;
 }
 
 Vec3 RotateAboutVertical(const Vec3& v, float angle)
@@ -192,6 +198,13 @@ void MatrixFromForward(Matrix44* matrix, const Vec3& forward)
     matrix->SetRow(2, forward);
 }
 
+Matrix44 MakeFrame(const Vec3& forward, const Vec3& position)
+{
+    Matrix44 frame = MakeTranslation(position);
+    MatrixFromForward(&frame, forward);
+    return frame;
+}
+
 void MatrixSetRotationXYZ(Matrix44* matrix, float x, float y, float z)
 {
     const float sx = std::sin(x), cx = std::cos(x);
@@ -206,7 +219,7 @@ void MatrixGetRotationXYZ(const Matrix44& matrix, float* z, float* x, float* y)
 {
     const auto& m = matrix.m;
     *y = -std::asin(std::clamp(m[0][2], -1.0f, 1.0f)); // rounding may lead beyond
-    const bool axesCoincide = std::numbers::pi_v<float> / 2 - std::fabs(*y) <= 0.0001;
+    const bool axesCoincide = Pi / 2 - std::fabs(*y) <= 0.0001;
     *x = axesCoincide ? 0 : std::atan2(m[1][2], m[2][2]);
     *z = axesCoincide ? std::atan2(-m[1][0], m[1][1]) : std::atan2(m[0][1], m[0][0]);
 }

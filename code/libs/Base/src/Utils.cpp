@@ -4,6 +4,8 @@
 
 #include <bit>
 #include <cmath>
+#include <cstdio>
+#include <cstring>
 #include <cwchar>
 
 int HighestBitIndex(std::uint32_t value)
@@ -35,6 +37,16 @@ float WrapAngle360(float degrees)
     if (wrapped < 0)
         wrapped += 360.0f;
     return wrapped == 360.0f ? 0.0f : wrapped; // a tiny negative angle rounds up to the full turn
+}
+
+bool StartsWith(const char* text, const char* prefix)
+{
+    return strncmp(text, prefix, strlen(prefix)) == 0;
+}
+
+void CopyText(std::span<char> out, const char* text)
+{
+    snprintf(out.data(), out.size(), "%s", text ? text : "");
 }
 
 std::size_t WidenStrN(std::size_t count, wchar_t* destination, const char* source)

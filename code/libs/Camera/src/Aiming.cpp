@@ -142,8 +142,7 @@ void Aiming::UpdateLockOnEffect(bool show)
         effect->SetPosition(m_lockOn.m_point);
     else if (show)
     {
-        Matrix44 place = MatrixIdentity;
-        place.SetTranslation(m_lockOn.m_point);
+        const Matrix44 place = MakeTranslation(m_lockOn.m_point);
         GDBHandle made;
         CreateEntityFromNode(LevelMgr::FindActiveNamedData("FX_Reticule_Lockon"), place, &made);
         m_lockOnEffect = made;

@@ -143,8 +143,7 @@ void DrawComposition()
 
 void DrawLockOnAxes()
 {
-    Matrix44 place = MatrixIdentity;
-    place.SetTranslation(g_aiming.m_lockOn.m_point);
+    const Matrix44 place = MakeTranslation(g_aiming.m_lockOn.m_point);
     GfxUtils::DrawAxesLocked(2, &place);
 }
 }

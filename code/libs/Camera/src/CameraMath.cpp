@@ -16,11 +16,6 @@ float CosineEase(float x)
     return (1 - std::cos(x * Pi)) / 2;
 }
 
-Vec3 GetLevelDirection(const Vec3& v, const Vec3& fallback)
-{
-    return Flattened(v).LengthSquared() > TinySquared ? Flattened(v).Normalized() : fallback;
-}
-
 float GetYawBetween(const Vec3& from, const Vec3& to)
 {
     return std::atan2(from.Cross(to).y, Flattened(from).Dot(to));

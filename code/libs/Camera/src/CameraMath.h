@@ -3,9 +3,6 @@
 #include "Base/Math.h"
 
 #include <array>
-#include <numbers>
-
-inline constexpr float Pi = std::numbers::pi_v<float>;
 
 // Goes that share of the way to a goal.
 template<class Value>
@@ -14,15 +11,9 @@ void Approach(Value* value, const Value& goal, float share)
     *value += (goal - *value) * share;
 }
 
-// From 0 at 0 to 1 at 1, setting out and arriving gently.
-constexpr float Smoothstep(float x)
-{
-    return (3 - 2 * x) * x * x;
-}
+// From 0 at 0 to 1 at 1, like Smoothstep.
 float CosineEase(float x);
 
-// The level direction of v, or the fallback when v has none.
-Vec3 GetLevelDirection(const Vec3& v, const Vec3& fallback);
 // The angle for RotateAboutVertical that takes the level direction of one to that of the other.
 float GetYawBetween(const Vec3& from, const Vec3& to);
 float GetElevation(const Vec3& v); // above the level

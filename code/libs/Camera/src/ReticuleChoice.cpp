@@ -99,8 +99,7 @@ void Aiming::UpdateReticule(Reticule& reticule) const
     const Vec3 eye = view->GetTranslation();
     const Vec3 direction =
         CameraMgr::IsAimingSplineCameraActive() ? view->GetRow(2) : (m_request.m_point - eye).Normalized();
-    Matrix44 place = MatrixIdentity;
-    place.SetTranslation(direction * m_request.m_distance);
+    const Matrix44 place = MakeTranslation(direction * m_request.m_distance);
 
     const SpellCastControl& casting = m_request.m_pPlayer->m_castControl;
     const SpellReticule& spell = GetSpellReticule(*m_request.m_pPlayer);

@@ -10,13 +10,10 @@
 #include "tests/scene/Machine.h"
 
 #include <cmath>
-#include <numbers>
 #include <random>
 
 namespace
 {
-constexpr float Pi = std::numbers::pi_v<float>;
-
 class FollowCameraScene : public CameraSceneTest
 {
 protected:

@@ -152,8 +152,7 @@ void CharacterBody::UpdateCollisionBody()
         placement.SetRow(1, -GetForward());
         placement.SetRow(2, up);
     }
-    m_pBody->SetTransform(placement);
-    SpPortalMgr::UpdateObject(&m_pBody->m_handle, placement);
+    m_pBody->MoveTo(placement);
 }
 
 void CharacterBody::ResizeCollisionBody(const Vec3& size)

@@ -32,9 +32,7 @@ Skeleton* EntityModels::FindSkeleton(const char* mesh)
 {
     char name[GameDB::MaxName];
     snprintf(name, sizeof name, "%.*s", GetBaseMeshNameLength(mesh), mesh);
-    GDBHandle handle;
-    GameDB::Find(RESTYPE_SKEL, name, &handle);
-    return static_cast<Skeleton*>(GameDB::GetData(&handle));
+    return GameDB::FindData<Skeleton>(RESTYPE_SKEL, name);
 }
 
 AnimObj* EntityModels::CreateSingleAnimation(const char* mesh, const char* name, bool loops)

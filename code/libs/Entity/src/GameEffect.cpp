@@ -43,9 +43,7 @@ private:
 
 PfxEffectDefinition* FindDefinition(const char* file)
 {
-    GDBHandle handle;
-    GameDB::Find(RESTYPE_EFFECT_DEFINITION, DefinitionName(file), &handle);
-    return static_cast<PfxEffectDefinition*>(GameDB::GetData(&handle));
+    return GameDB::FindData<PfxEffectDefinition>(RESTYPE_EFFECT_DEFINITION, DefinitionName(file));
 }
 
 bool IsBound(const GameEffect& effect)

@@ -28,13 +28,6 @@ std::uint32_t ReadEvent(const NamedData& node, const char* key)
     return *name ? AudioManager::GetIDFromString(name) : 0;
 }
 
-template<class Resource>
-Resource* FindResource(GDBResType type, const char* name)
-{
-    GDBHandle handle;
-    return GameDB::Find(type, name, &handle) ? static_cast<Resource*>(GameDB::GetData(&handle)) : nullptr;
-}
-
 void ReadDuration(GameEffectDef& def, const NamedData& node)
 {
     if (node.StringEquals("Duration", "Random"))
@@ -52,8 +45,8 @@ void ReadDuration(GameEffectDef& def, const NamedData& node)
 // It rides the first bone that is no root.
 void ReadPathAnim(GameEffectDef& def, const char* name)
 {
-    def.m_pPathSkeleton = FindResource<Skeleton>(RESTYPE_SKEL, name);
-    def.m_pPathAnim = FindResource<AnimResource>(RESTYPE_ANIM, name);
+    def.m_pPathSkeleton = GameDB::FindData<Skeleton>(RESTYPE_SKEL, name);
+    def.m_pPathAnim = GameDB::FindData<AnimResource>(RESTYPE_ANIM, name);
     if (!def.m_pPathSkeleton || !def.m_pPathAnim || def.m_pPathSkeleton->m_boneCount == 0)
         return;
     def.m_flags |= GAME_EFFECT_PATH_ANIM;

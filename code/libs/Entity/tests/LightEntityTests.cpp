@@ -3,7 +3,6 @@
 #include "tests/support/DataTest.h"
 
 #include <cmath>
-#include <numbers>
 
 class LightEntityTest : public DataTest
 {
@@ -42,7 +41,7 @@ protected:
 
 TEST_F(LightEntityTest, MakesTheLightOfItsSettings)
 {
-    const auto cosine = [](float degrees) { return std::cos(degrees * std::numbers::pi_v<float> / 180); };
+    const auto cosine = [](float degrees) { return std::cos(degrees * Pi / 180); };
     GDBHandle handle;
     ASSERT_TRUE(LightEntity::Create(MakeNode("SPOT"), &handle));
     LightEntity& entity = *static_cast<LightEntity*>(GameDB::GetData(&handle));

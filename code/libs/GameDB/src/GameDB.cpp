@@ -2,9 +2,9 @@
 
 #include "Base/PooledRBTree.h"
 #include "Base/SysMgr.h"
+#include "Base/Utils.h"
 #include "GameDB/GameDBLock.h"
 
-#include <cstring>
 #include <iterator>
 
 namespace
@@ -300,8 +300,7 @@ const char* GameDB::GetPrefix(GDBResType type)
 GDBResType GameDB::GetResTypeOfName(const char* fullName)
 {
     for (int type = 0; type < RESTYPE_COUNT; ++type)
-        if (const char* prefix = Types[type].m_pPrefix;
-            *fullName == *prefix && strncmp(fullName, prefix, strlen(prefix)) == 0)
+        if (const char* prefix = Types[type].m_pPrefix; *fullName == *prefix && StartsWith(fullName, prefix))
             return static_cast<GDBResType>(type);
     return RESTYPE_NONE;
 }

@@ -51,11 +51,9 @@ static T* TakeSlot(Ptr32<T>& next, std::int32_t& free)
 int NamedDataHeader::AddVector(const Vec3& v)
 {
     Vec4* slot = std::find_if(m_pVectors.Get(), m_pNextVector.Get(),
-                              [&](const Vec4& used) {
-                                  return Vec3{ used.x, used.y, used.z } == v;
-                              });
+                              [&](const Vec4& used) { return ToVec3(used) == v; });
     if (slot == m_pNextVector)
-        *TakeSlot(m_pNextVector, m_freeVectors) = { v.x, v.y, v.z, 0 };
+        *TakeSlot(m_pNextVector, m_freeVectors) = ToVec4(v);
     return static_cast<int>(slot - m_pVectors);
 }
 
@@ -173,7 +171,7 @@ bool NamedData::GetVector(const NameKey& key, Vec3* out) const
     if (!element)
         return false;
     const Vec4& v = m_pHeader->m_pVectors[element->m_value];
-    *out = { v.x, v.y, v.z };
+    *out = ToVec3(v);
     return true;
 }
 

@@ -26,7 +26,7 @@ wchar_t* s_path;
 const char* FindText(const char* key)
 {
     char name[128];
-    snprintf(name, sizeof name, "%s", key);
+    CopyText(name, key);
     const int index = s_keys.Find(_strlwr(name));
     const Value* value = index < 0 ? nullptr : s_values.Find(index, index);
     return value && value->m_text[0] ? value->m_text : nullptr;
@@ -131,7 +131,7 @@ bool EngConfigMgr::GetMSAA(const char** out)
 bool EngConfigMgr::SetInt(const char* key, int value)
 {
     char name[128];
-    snprintf(name, sizeof name, "%s", key);
+    CopyText(name, key);
     const int index = s_keys.FindOrAdd(_strlwr(name));
     if (index < 0)
         return false;

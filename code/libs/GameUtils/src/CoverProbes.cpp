@@ -172,8 +172,7 @@ CoverProbeResult ProbeCoverPoint(const CoverProbe& probe, const Vec3* up)
 
 CoverPoint MakeCoverPoint(const Vec3& position, const Vec3& direction, float width, float height, int kind)
 {
-    Matrix44 frame = MatrixIdentity;
-    MatrixFromForward(&frame, -direction.Normalized());
+    const Matrix44 frame = MakeFrame(-direction.Normalized());
     const Vec3 corner = { position.x + direction.x * width, height, position.z + direction.z * width };
     return { frame.GetRow(2), frame.GetRow(0), corner, corner, kind, position };
 }

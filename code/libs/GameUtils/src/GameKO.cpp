@@ -188,10 +188,8 @@ bool GameKO::UpdatePose(Matrix44* world, bool checkMovement)
     Matrix44 head = MatrixIdentity;
     if (m_chains[NECK].m_end >= 0)
         m_pAnimObj->GetBoneMatrix(&head, m_chains[NECK].m_end);
-    Matrix44 placement = MatrixIdentity;
-    placement.SetTranslation((head * GetPoseFrame(*world)).TransformPoint(m_bodyOffset));
-    m_pBody->SetTransform(placement);
-    SpPortalMgr::UpdateObject(&m_pBody->m_handle, placement);
+    const Matrix44 placement = MakeTranslation((head * GetPoseFrame(*world)).TransformPoint(m_bodyOffset));
+    m_pBody->MoveTo(placement);
 
     if (m_active && checkMovement)
     {

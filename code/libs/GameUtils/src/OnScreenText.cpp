@@ -2,10 +2,10 @@
 
 #include "Base/HashDict.h"
 #include "Base/Names.h"
+#include "Base/Utils.h"
 #include "GameSys/GameTimer.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 
-#include <cstdio>
 #include <iterator>
 
 namespace
@@ -86,7 +86,7 @@ void OnScreenText::ShowObjective(int slot, const char* text, float seconds)
 
     TextSlot& shown = s_slots[slot];
     shown.m_active = true;
-    snprintf(shown.m_text, sizeof shown.m_text, "%s", text);
+    CopyText(shown.m_text, text);
     shown.m_expiry = seconds > 0 ? g_gameClock.m_totalSeconds + seconds : -1;
     if (CeScreen* screen = CeFrontEndMgr::FindScreen(ScreenNames[slot]))
     {

@@ -19,9 +19,7 @@ struct Shape
 
 std::optional<Shape> ReadMeshBounds(const NamedData& node, const Vec3& scale)
 {
-    GDBHandle handle;
-    GameDB::Find(RESTYPE_MESH, node.GetText("RenderMesh"), &handle);
-    const GfxMeshSet* const set = static_cast<const GfxMeshSet*>(GameDB::GetData(&handle));
+    const GfxMeshSet* const set = GameDB::FindData<GfxMeshSet>(RESTYPE_MESH, node.GetText("RenderMesh"));
     if (!set)
         return {};
     Bounds bounds;

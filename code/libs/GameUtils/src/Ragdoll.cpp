@@ -3,7 +3,6 @@
 #include "AnimMgr/AnimObj.h"
 #include "GameUtils/LegIK.h"
 #include "Physics/PhysicsMgr.h"
-#include "Physics/SpPortalMgr.h"
 
 #include <cstdio>
 #include <span>
@@ -26,12 +25,6 @@ constexpr struct
     { "LeftLeg", 0.15f, 0.4f, 0.2f },          { "RightLeg", 0.15f, 0.4f, -0.2f },
 };
 
-void Place(BVHObj* object, const Matrix44& matrix)
-{
-    object->SetTransform(matrix);
-    SpPortalMgr::UpdateObject(&object->m_handle, matrix);
-}
-
 bool AddBody(Ragdoll* ragdoll, const char* bone, PrimShape shape, float radius, float halfLength,
              float offset)
 {
@@ -48,7 +41,7 @@ bool AddBody(Ragdoll* ragdoll, const char* bone, PrimShape shape, float radius, 
     object->m_exclusionGroup = static_cast<std::int32_t>(ragdoll->m_pOwner->m_id);
     object->m_collisionGroup = COLLISION_GROUP_LIMB;
     object->m_simulationEnabled = false; // limbs are hit, but push nothing
-    Place(object, *ragdoll->m_pWorldMatrix);
+    object->MoveTo(*ragdoll->m_pWorldMatrix);
     return true;
 }
 }
@@ -83,7 +76,7 @@ void Ragdoll::Update()
         if (Matrix44 matrix; GetBoneWorldMatrix(body.m_bone, &matrix))
         {
             matrix.SetTranslation(matrix.GetTranslation() + matrix.GetRow(2) * body.m_offset);
-            Place(body.m_pObject, matrix);
+            body.m_pObject->MoveTo(matrix);
         }
 }
 

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 Vec3 DampedShake::Update(float seconds)
 {
@@ -13,7 +12,7 @@ Vec3 DampedShake::Update(float seconds)
     if (m_elapsed >= m_duration)
         return {};
     const float ratio = m_elapsed / m_duration;
-    const float swing = std::sin(2 * std::numbers::pi_v<float> * ratio * m_frequency);
+    const float swing = std::sin(2 * Pi * ratio * m_frequency);
     return m_direction * (m_amplitude * std::exp(-4 * ratio) * swing);
 }
 

@@ -1,6 +1,7 @@
 #include "InteractionMgr/InteractionMgr.h"
 
 #include "Base/Log.h"
+#include "Base/Utils.h"
 #include "GameAudio/Subtitles.h"
 #include "Physics/PhysIntersect.h"
 #include "Physics/PhysObj.h"
@@ -8,7 +9,6 @@
 #include "ceFrontEnd/CeFrontEndMgr.h"
 
 #include <cfloat>
-#include <cstdio>
 #include <cstring>
 #include <iterator>
 #include <utility>
@@ -256,7 +256,7 @@ void InteractionMgr::UpdatePrompt()
         return;
 
     s_promptShown = true;
-    snprintf(s_shownText, sizeof s_shownText, "%s", text);
+    CopyText(s_shownText, text);
     CeScreen* const screen = CeFrontEndMgr::FindScreen(PromptScreen);
     CeFrontEndMgr::SetScreenString(screen, "Objective", s_shownText, true);
     CeFrontEndMgr::DisplayScreen(screen, PromptPriority);

@@ -6,6 +6,7 @@
 #include "Base/CommsMessageData.h"
 #include "Base/HashDict.h"
 #include "Base/StreamMgr.h"
+#include "Base/Utils.h"
 #include "Camera/CameraMgr.h"
 #include "Entity/EntityMgr.h"
 #include "GameAudio/AmbienceMgr.h"
@@ -303,7 +304,7 @@ bool LevelMgr::LoadLocation(const char* location, const char* from, const char* 
     snprintf(fileName, sizeof fileName, "%s_tex.bin", location);
     TextureStreamer::Open(fileName);
 
-    snprintf(s_location, sizeof s_location, "%s", location);
+    CopyText(s_location, location);
     s_availableMissions.RemoveAll();
     for (const LoadedData& loaded : s_loaded)
         if (const char* name = GameDB::GetName(&loaded.m_handle); name && loaded.m_kind == DataKind::Mission)
@@ -334,7 +335,7 @@ void LevelMgr::UnloadLocation(bool unloadOutgoingDelta)
 
 bool LevelMgr::SetMission(const char* missions, bool byFileName)
 {
-    snprintf(s_mission, sizeof s_mission, "%s", GetFileName(missions));
+    CopyText(s_mission, GetFileName(missions));
     RenderMgrComms::SetPlayedLocation(*s_mission ? s_location : "");
 
     // Missions that follow in place have their data loaded with this one's.
@@ -343,7 +344,7 @@ bool LevelMgr::SetMission(const char* missions, bool byFileName)
         ActivateByName(node->m_name.GetText(), true);
 
     char parts[256];
-    snprintf(parts, sizeof parts, "%s", missions);
+    CopyText(parts, missions);
     const char* part = strtok(parts, ",");
     while (part && !ActivateByName(part, byFileName))
         part = strtok(nullptr, ",");

@@ -1,5 +1,6 @@
 #include "LevelMgr/SaveMgr.h"
 
+#include "Base/Utils.h"
 #include "Base/Windows.h"
 #include "Game/GameSettings.h"
 #include "Game/Language.h"
@@ -35,12 +36,6 @@ SaveData* s_data;
 
 GameSettings s_savedSettings;
 bool s_declined;
-
-template<std::size_t Size>
-void CopyText(char (&out)[Size], const char* text)
-{
-    snprintf(out, Size, "%s", text);
-}
 
 void WriteSet(const SaveSet& set)
 {

@@ -1,5 +1,6 @@
 #include "MissionMgr/ChallengeMgr.h"
 
+#include "Base/Utils.h"
 #include "Game/Game.h"
 #include "Game/StaticTables.h"
 #include "GameUtils/RaceTime.h"

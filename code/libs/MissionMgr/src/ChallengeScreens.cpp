@@ -1,3 +1,4 @@
+#include "Base/Utils.h"
 #include "ChapterChallenge.h"
 #include "Game/Game.h"
 #include "Game/GameSettings.h"

@@ -1,4 +1,5 @@
 #include "Audio/AudioManager.h"
+#include "Base/Utils.h"
 #include "GameAudio/MusicConductor.h"
 #include "GameUtils/GameUtils.h"
 #include "GameUtils/LegIK.h"

@@ -1,3 +1,4 @@
+#include "Base/Utils.h"
 #include "GameDB/NamedData.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionLocal.h"

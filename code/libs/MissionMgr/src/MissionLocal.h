@@ -19,12 +19,6 @@ struct MissionData
 };
 extern MissionData g_missionData;
 
-template<std::size_t Size>
-void CopyText(char (&out)[Size], const char* text)
-{
-    snprintf(out, Size, "%s", text ? text : "");
-}
-
 // The name of a variable that is one of several.
 class NumberedName
 {

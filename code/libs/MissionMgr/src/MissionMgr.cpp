@@ -1,5 +1,6 @@
 #include "MissionMgr/MissionMgr.h"
 
+#include "Base/Utils.h"
 #include "Game/GameSettings.h"
 #include "Game/StaticTables.h"
 #include "GameDB/NamedDataItems.h"

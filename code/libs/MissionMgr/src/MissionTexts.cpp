@@ -1,3 +1,4 @@
+#include "Base/Utils.h"
 #include "GameSys/GameTimer.h"
 #include "GameUtils/OnScreenText.h"
 #include "MissionLocal.h"

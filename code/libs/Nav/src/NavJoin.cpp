@@ -13,10 +13,9 @@ PooledList<NavJoin*> s_legs; // the nodes that the route passes, without its sta
 bool FindEnd(const char* gridName, const Vec3& position, NavJoin::End* out)
 {
     constexpr int RingCount = 8;
-    GDBHandle handle;
-    if (!GameDB::Find(RESTYPE_NAVMESHGRID, gridName, &handle))
+    NavData* const grid = GameDB::FindData<NavData>(RESTYPE_NAVMESHGRID, gridName);
+    if (!grid)
         return false;
-    NavData* const grid = static_cast<NavData*>(GameDB::GetData(&handle));
     NavCell cell;
     if (!grid->FindNearestUsableCell(position, RingCount, nullptr, false, &cell))
         return false;

@@ -85,8 +85,7 @@ void ReadNoises(Path* path, const NamedData& node)
 PathPoint TakeSample(const CubicCurve& curve, const PathControlPoint ends[2], float t, bool useRotations)
 {
     const Vec3 forward = curve.GetDerivative(t).Normalized();
-    Matrix44 frame = MatrixIdentity;
-    MatrixFromForward(&frame, forward);
+    Matrix44 frame = MakeFrame(forward);
     if (useRotations)
     {
         Quat rotation;

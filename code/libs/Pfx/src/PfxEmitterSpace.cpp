@@ -58,9 +58,7 @@ Matrix44 Carry(const PfxEmitter* emitter, const Matrix44& carrier, const Matrix4
 {
     if (!emitter->m_pLayer->Has(PFX_LAYER_POSITION_ONLY))
         return space ? carrier * *space : carrier;
-    Matrix44 matrix = MatrixIdentity;
-    matrix.SetTranslation(carrier.GetTranslation() + (space ? space->GetTranslation() : Vec3{}));
-    return matrix;
+    return MakeTranslation(carrier.GetTranslation() + (space ? space->GetTranslation() : Vec3{}));
 }
 
 // True when it is still to be turned to the camera.

@@ -8,7 +8,6 @@
 
 #include <atomic>
 #include <cmath>
-#include <numbers>
 
 namespace Pfx
 {
@@ -93,7 +92,7 @@ Vec3 GetSource(const PfxLensFlare& flare)
 Vec3 Project(const Vec3& point, const Matrix44& viewProjection)
 {
     const Vec4 clip = viewProjection.Transform({ point.x, point.y, point.z, 1 });
-    return clip.w != 0 ? Vec3{ clip.x, clip.y, clip.z } * (1 / clip.w) : Vec3{ 0, 0, 2 };
+    return clip.w != 0 ? ToVec3(clip) * (1 / clip.w) : Vec3{ 0, 0, 2 };
 }
 
 // From 0 to 1; it goes on from where it is when the flare changes in the middle of a fade.
@@ -153,7 +152,6 @@ void WriteSprite(Slot& slot, const PfxLensFlareElement& element, const Vec3& sou
 
 void WriteSprites(Slot& slot, const PfxLensFlareDefinition& definition, const Vec3& source, float fade)
 {
-    constexpr float Pi = std::numbers::pi_v<float>;
     const float distance = std::hypot(source.x, source.y);
     const float aspect = static_cast<float>(Gfx::GetBackBufferHeight()) / Gfx::GetBackBufferWidth();
     const float edgeness = std::min(distance / aspect, 1.0f);

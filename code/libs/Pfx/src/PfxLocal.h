@@ -57,11 +57,6 @@ inline float ToSeconds(std::uint64_t microseconds)
     return static_cast<float>(microseconds) / MicrosecondsPerSecond;
 }
 
-constexpr Vec3 ToVec3(const Vec4& v)
-{
-    return { v.x, v.y, v.z };
-}
-
 // Where the channels lie in a colour.
 enum ChannelShift
 {

@@ -3,13 +3,12 @@
 #include "Pfx/src/PfxBuild.h"
 
 #include <cmath>
-#include <numbers>
 
 namespace Pfx
 {
 namespace
 {
-constexpr float FullTurn = 2 * std::numbers::pi_v<float>;
+constexpr float FullTurn = 2 * Pi;
 
 // Room for the largest of each.
 constexpr int MaxCirclePoints = PfxWriter::MaxConeDivisions + 1;
@@ -76,9 +75,7 @@ PfxParticle TurnToCamera(const PfxBuild& build, PfxParticle particle)
     if (!build.m_layer.Has(PFX_LAYER_FACES_CAMERA) || !particle.m_pSpawnMatrix)
         return particle;
     const Vec3 origin = particle.m_pSpawnMatrix->GetTranslation();
-    Matrix44 space = MatrixIdentity;
-    MatrixFromForward(&space, (origin - build.m_camera.GetTranslation()).Normalized());
-    space.SetTranslation(origin);
+    const Matrix44 space = MakeFrame((origin - build.m_camera.GetTranslation()).Normalized(), origin);
     ParticleToWorld(&particle, space);
     return particle;
 }

@@ -6,13 +6,10 @@
 #include "tests/support/DataTest.h"
 
 #include <cmath>
-#include <numbers>
 #include <random>
 
 namespace
 {
-constexpr float Pi = std::numbers::pi_v<float>;
-
 class PfxTest : public DataTest, protected TestEffects
 {
 protected:

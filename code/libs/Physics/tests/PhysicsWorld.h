@@ -146,8 +146,7 @@ public:
         BVHObj* const object = PhysicsMgr::CreateBVHObj("kinematic", true);
         object->SetShape(shape, &m_dimensions.emplace_back(dimensions).x);
         object->SetMass(mass);
-        object->SetTransform(world);
-        SpPortalMgr::UpdateObject(&object->m_handle, world);
+        object->MoveTo(world);
         return object;
     }
 

@@ -91,10 +91,3 @@ inline float Approach(float value, float goal, float step)
 {
     return value < goal - step ? value + step : value > goal + step ? value - step : goal;
 }
-
-// Level and of length 1, or else the fallback.
-inline Vec3 GetLevelDirection(const Vec3& direction, const Vec3& fallback)
-{
-    const Vec3 level = Flattened(direction);
-    return level.LengthSquared() > 1e-12f ? level.Normalized() : fallback;
-}

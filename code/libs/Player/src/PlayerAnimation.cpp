@@ -9,12 +9,10 @@
 #include <cmath>
 #include <cstring>
 #include <iterator>
-#include <numbers>
 #include <utility>
 
 namespace
 {
-constexpr float Pi = std::numbers::pi_v<float>;
 constexpr unsigned BlendMs = 200;
 constexpr unsigned QuickBlendMs = 60;
 

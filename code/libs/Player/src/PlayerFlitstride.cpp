@@ -324,7 +324,7 @@ void PlayerFlitstride::DriveCamera(Matrix44* view)
         s_dash.m_viewAtTakeOff = view->GetTranslation();
     // With this frame's step, which Update has yet to add: the view arrives with him.
     const float t = std::min((s_dash.m_elapsed + GetFrameSeconds()) / TravelSeconds, 1.0f);
-    view->SetTranslation(*s_dash.m_viewAtTakeOff + (s_dash.m_goal - s_dash.m_start) * (t * t * (3 - 2 * t)));
+    view->SetTranslation(*s_dash.m_viewAtTakeOff + (s_dash.m_goal - s_dash.m_start) * Smoothstep(t));
 }
 
 void PlayerFlitstride::AddFlitstrideToRegion(const BaseRegion* region)

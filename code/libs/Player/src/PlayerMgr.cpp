@@ -1,10 +1,10 @@
 #include "Player/PlayerMgr.h"
 
+#include "Base/Utils.h"
 #include "GameDB/EntityRef.h"
 #include "Player/src/PlayerDash.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace
 {
@@ -119,7 +119,7 @@ bool& PlayerMgr::SpellUnlocked()
 
 void PlayerMgr::AnnounceUnlockedSpell(const char* textId)
 {
-    snprintf(s_unlockedSpellText, sizeof s_unlockedSpellText, "%s", textId);
+    CopyText(s_unlockedSpellText, textId);
     s_spellUnlocked = true;
 }
 

@@ -15,7 +15,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <string>
 #include <utility>
 
@@ -251,7 +250,7 @@ TEST_F(HeroWalkScene, HeRisesWithARampUpToTheWallAtItsTop)
     CollisionMeshData().AddMeshSet(ramp, { "COL_Stone" }).Write(yard.m_pack, "Ramp");
     yard.Entity("Ramp", "Terrain").SetText("RenderMesh", "Ramp").SetText("CollisionMesh", "Ramp");
     Enter(yard);
-    Hero().SetViewLimits(std::numbers::pi_v<float>, std::numbers::pi_v<float>,
+    Hero().SetViewLimits(Pi, Pi,
                          true); // a sprint would turn it
     for (const int milliseconds : FrameTimes)
     {

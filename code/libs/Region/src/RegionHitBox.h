@@ -1,13 +1,6 @@
 #pragma once
 
 #include "Physics/PhysicsMgr.h"
-#include "Physics/SpPortalMgr.h"
-
-inline void PlaceRegionHitBox(BVHObj* box, const Matrix44& transform)
-{
-    box->SetTransform(transform);
-    SpPortalMgr::UpdateObject(&box->m_handle, transform);
-}
 
 // A body whose hits go to a region's mailbox. The region keeps the half extents, and destroys the body.
 inline BVHObj* CreateRegionHitBox(const char* name, const GDBHandle& region, const Matrix44& transform,
@@ -16,6 +9,6 @@ inline BVHObj* CreateRegionHitBox(const char* name, const GDBHandle& region, con
     BVHObj* const box = PhysicsMgr::CreateBVHObj(name, false);
     box->m_owner = region;
     box->SetShape(PRIM_BOX, &halfExtents->x);
-    PlaceRegionHitBox(box, transform);
+    box->MoveTo(transform);
     return box;
 }

@@ -6,7 +6,6 @@
 
 #include <cmath>
 #include <iterator>
-#include <numbers>
 
 namespace
 {
@@ -69,7 +68,7 @@ void DrawOutline(const BaseRegion& region)
     else if (region.m_shape == RegionShapeType::Sphere)
         for (int step = 1; step < Latitudes; ++step)
         {
-            const float angle = std::numbers::pi_v<float> * step / Latitudes;
+            const float angle = Pi * step / Latitudes;
             DrawRing(region, half.y * std::cos(angle), half.x * std::sin(angle), half.z * std::sin(angle));
         }
 }

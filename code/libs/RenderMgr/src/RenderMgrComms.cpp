@@ -2,6 +2,7 @@
 
 #include "Base/CommsMessageData.h"
 #include "Base/FileMgr.h"
+#include "Base/Utils.h"
 #include "GameDB/NamedData.h"
 #include "GameSys/EngConfigMgr.h"
 #include "RenderMgr/src/RenderMgrLocal.h"
@@ -150,9 +151,7 @@ void Parse(const char* text, std::size_t length, ParamSet* set)
                 param.m_ints[i] = atoi(value);
             else
             {
-                GDBHandle texture;
-                GameDB::Find(RESTYPE_TEXTURE, value, &texture);
-                param.m_pTexture = static_cast<GfxTexture*>(GameDB::GetData(&texture));
+                param.m_pTexture = GameDB::FindData<GfxTexture>(RESTYPE_TEXTURE, value);
             }
         }
         if (type->m_kind == GFX_PARAM_TEXTURE && !param.m_pTexture)
@@ -455,7 +454,7 @@ void LoadDefaultParameters()
 void ParseFile(const char* path, ParamSet* set)
 {
     constexpr char Root[] = "$(project)/export/";
-    if (strncmp(path, Root, strlen(Root)) == 0)
+    if (StartsWith(path, Root))
         path += strlen(Root);
     char fullName[GameDB::MaxName];
     GDBHandle file;

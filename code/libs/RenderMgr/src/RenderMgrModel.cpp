@@ -33,22 +33,12 @@ std::span<Ptr32<GfxMesh>> GetMeshes(const GfxMeshGroup& group)
     return { group.m_pMeshList->m_pMeshes.Get(), group.m_pMeshList->m_meshCount };
 }
 
-Vec3 Min(const Vec3& a, const Vec3& b)
-{
-    return { std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z) };
-}
-
-Vec3 Max(const Vec3& a, const Vec3& b)
-{
-    return { std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z) };
-}
-
 // Around the bones, and at least as large as the mesh was made.
 Box GetPoseBox(const AnimOutput& pose, const GfxMesh& mesh)
 {
-    const Vec3 low = { pose.m_boundsMin.x, pose.m_boundsMin.y, pose.m_boundsMin.z };
-    const Vec3 high = { pose.m_boundsMax.x, pose.m_boundsMax.y, pose.m_boundsMax.z };
-    return { (low + high) * 0.5f, Max((high - low) * 0.5f, mesh.GetBox().m_half) };
+    const Vec3 low = ToVec3(pose.m_boundsMin);
+    const Vec3 high = ToVec3(pose.m_boundsMax);
+    return { (low + high) * 0.5f, Vec3::Max((high - low) * 0.5f, mesh.GetBox().m_half) };
 }
 }
 
@@ -174,9 +164,8 @@ void RenderMgrModel::SetTransform(const Matrix44& world)
 
 void RenderMgrModel::SetWrinkleAnim(const char* name)
 {
-    GDBHandle anim;
-    if (name && GameDB::Find(RESTYPE_WRINKLEANIM, name, &anim))
-        AttachWrinkleAnim(static_cast<WrinkleAnim*>(GameDB::GetData(&anim)));
+    if (WrinkleAnim* const anim = GameDB::FindData<WrinkleAnim>(RESTYPE_WRINKLEANIM, name))
+        AttachWrinkleAnim(anim);
 }
 
 void RenderMgrModel::AttachWrinkleAnim(WrinkleAnim* anim)
@@ -234,8 +223,8 @@ void RenderMgrModel::ComputeBounds(int parity)
             Intersect::TransformAABB(mesh->m_local * parent,
                                      pose && mesh->IsSkinned() ? GetPoseBox(*pose, *mesh) : mesh->GetBox(),
                                      box);
-            low = Min(low, box->m_centre - box->m_half);
-            high = Max(high, box->m_centre + box->m_half);
+            low = Vec3::Min(low, box->m_centre - box->m_half);
+            high = Vec3::Max(high, box->m_centre + box->m_half);
             ++box;
         }
     }

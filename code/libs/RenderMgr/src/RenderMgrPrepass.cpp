@@ -143,8 +143,7 @@ void RenderMgrPrepass::DrawDebug(RenderFrameData& frame)
                            [&](const auto& light, auto, auto drawVolume)
                            {
                                const Vec4& position = GetPosition(light);
-                               Matrix44 place = MatrixIdentity;
-                               place.SetTranslation({ position.x, position.y, position.z });
+                               const Matrix44 place = MakeTranslation(ToVec3(position));
                                RenderPasses::GetDebugSet().DrawAxes(0.5f, &place);
                                drawVolume(light, frame.m_frustum, frame.m_camera.GetTranslation(),
                                           frame.m_settings.m_lodScales.x);

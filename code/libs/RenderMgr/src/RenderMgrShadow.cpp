@@ -48,13 +48,6 @@ int GetCascadeCount(const RenderSettings& settings)
     return std::clamp(settings.m_shadowCascades, 1, MaxCascades);
 }
 
-void SetMatrix(std::int32_t param, const Matrix44& matrix)
-{
-    Matrix44 columns;
-    MatrixTranspose(&columns, matrix);
-    Gfx::SetConst(param, &columns);
-}
-
 // Where the shadows begin to fade, and by how much a unit further takes.
 Vec4 FitCascades(const RenderSettings& settings)
 {
@@ -82,14 +75,14 @@ void SetConstants(const RenderSettings& settings, const Vec4& fade)
     const int count = GetCascadeCount(settings);
     Matrix44 lightView;
     MatrixInvertOrthonormal(&lightView, s_light);
-    SetMatrix(s_params.m_view, s_camera.m_view);
-    SetMatrix(s_params.m_lightView, lightView);
+    Gfx::SetTransposed(s_params.m_view, s_camera.m_view);
+    Gfx::SetTransposed(s_params.m_lightView, lightView);
     // The cascades lie side by side in the map.
     float xScale[MaxCascades] = {};
     float xOffset[MaxCascades] = {};
     for (int i = 0; i < MaxCascades; ++i)
     {
-        SetMatrix(s_params.m_projections[i], i < count ? s_projections[i] : MatrixIdentity);
+        Gfx::SetTransposed(s_params.m_projections[i], i < count ? s_projections[i] : MatrixIdentity);
         if (i >= count)
             continue;
         xScale[i] = 0.5f / count;

@@ -194,9 +194,8 @@ void RenderMgr::FreeReleasedModels()
 
 void RenderResources::FindShadowNoiseTexture()
 {
-    GDBHandle texture;
-    if (GameDB::Find(RESTYPE_TEXTURE, ShadowNoiseTexture, &texture))
-        RenderMgr::GetSettings().m_pShadowNoise = static_cast<GfxTexture*>(GameDB::GetData(&texture));
+    if (GfxTexture* const texture = GameDB::FindData<GfxTexture>(RESTYPE_TEXTURE, ShadowNoiseTexture))
+        RenderMgr::GetSettings().m_pShadowNoise = texture;
 }
 
 void RenderMgr::ApplyQualitySettings()

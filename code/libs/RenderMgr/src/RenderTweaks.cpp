@@ -66,10 +66,8 @@ void ReadVignetteColour(const CommsMessageData& message, void* colours)
 // The texture stays its pack's, which others may be drawing with.
 void ReadTexture(const CommsMessageData& message, void* texture)
 {
-    GDBHandle handle;
-    if (const char* name = message.GetString("Value"))
-        GameDB::Find(RESTYPE_TEXTURE, name, &handle);
-    *static_cast<GfxTexture**>(texture) = static_cast<GfxTexture*>(GameDB::GetData(&handle));
+    *static_cast<GfxTexture**>(texture) =
+        GameDB::FindData<GfxTexture>(RESTYPE_TEXTURE, message.GetString("Value"));
 }
 
 void ReadCullMode(const CommsMessageData& message, void* mode)

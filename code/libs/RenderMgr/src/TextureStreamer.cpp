@@ -2,6 +2,7 @@
 
 #include "Base/CommsMessageData.h"
 #include "Base/StreamDataMgr.h"
+#include "Base/Utils.h"
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "gfx/Gfx.h"
@@ -55,7 +56,7 @@ StreamedTexture* AddTexture(const char* name)
     }
     StreamedTexture* const texture = s_textures.AddBack();
     *texture = { .m_pRecord = record, .m_pImage = image };
-    snprintf(texture->m_name, sizeof texture->m_name, "%s", name);
+    CopyText(texture->m_name, name);
     return texture;
 }
 

@@ -51,8 +51,6 @@ protected:
     template<class Resource>
     static Resource* Find(GDBResType type, const char* name)
     {
-        GDBHandle handle;
-        GameDB::Find(type, name, &handle);
-        return static_cast<Resource*>(GameDB::GetData(&handle));
+        return GameDB::FindData<Resource>(type, name);
     }
 };

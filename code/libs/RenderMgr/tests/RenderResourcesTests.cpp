@@ -35,12 +35,6 @@ protected:
         Gfx::SetProjectionMatrix(projection);
         Gfx::SetViewMatrix(MatrixIdentity);
     }
-    static Matrix44 MakeTranslation(float x, float y, float z)
-    {
-        Matrix44 matrix = MatrixIdentity;
-        matrix.SetTranslation({ x, y, z });
-        return matrix;
-    }
 
     PackWriter m_pack;
 };
@@ -62,7 +56,7 @@ TEST_F(RenderResourcesDeviceTest, DrawsMeshesOutOfPacks)
             Find<GfxMeshSet>(RESTYPE_MESH, "crate")->Draw(MatrixIdentity);
             EXPECT_EQ(ReadPixel(640, 360), 0xFF0000u);
             EXPECT_EQ(ReadPixel(10, 10), 0u);
-            Find<GfxMeshSet>(RESTYPE_MESH, "green crate")->Draw(MakeTranslation(0, 0, -1));
+            Find<GfxMeshSet>(RESTYPE_MESH, "green crate")->Draw(MakeTranslation({ 0, 0, -1 }));
         },
         [] { EXPECT_EQ(ReadPixel(640, 360), 0x00FF00u); });
     StreamMgr::Unload(loaded);
@@ -135,7 +129,7 @@ TEST_F(RenderResourcesDeviceTest, BonesMoveTheirVertices)
         .SetBone(1);
     set.Write(m_pack, "figure");
     StreamPack* const loaded = LoadPack(m_pack);
-    const Matrix44 bones[] = { MakeTranslation(-2, 0, 0), MakeTranslation(2, 0, 0) };
+    const Matrix44 bones[] = { MakeTranslation({ -2, 0, 0 }), MakeTranslation({ 2, 0, 0 }) };
     const Matrix44* const palette[] = { &bones[0], &bones[1] };
     RunFrame(
         [&]
@@ -147,7 +141,7 @@ TEST_F(RenderResourcesDeviceTest, BonesMoveTheirVertices)
             EXPECT_EQ(ReadPixel(640 - 330, 360), 0xFF0000u);
             EXPECT_EQ(ReadPixel(640 + 330, 360), 0x00FF00u);
 
-            const Matrix44 places[] = { MakeTranslation(0, 1.5f, 0), MakeTranslation(0, -1.5f, 0) };
+            const Matrix44 places[] = { MakeTranslation({ 0, 1.5f, 0 }), MakeTranslation({ 0, -1.5f, 0 }) };
             const GfxMeshInstance instances[] = { { &places[0], {} }, { &places[1], {} } };
             mesh.DrawLOD(7, instances, { .m_pPalette = palette, .m_paletteCount = 2 });
         },
@@ -227,7 +221,7 @@ TEST_F(RenderResourcesDeviceTest, BoxesOfBothFramesFollowAModelThatMovedOnce)
     StreamPack* const loaded = LoadPack(m_pack);
     RenderMgrModel* const model = RenderMgr::CreateModel("crate");
     model->SetMesh("crate");
-    model->SetTransform(MakeTranslation(10, 0, 0));
+    model->SetTransform(MakeTranslation({ 10, 0, 0 }));
     model->Update(0); // by its owner
     model->Update(0); // with all others, in the same frame
     ++frameCounter;

@@ -13,9 +13,7 @@ constexpr float CentreHeight = 1;
 
 Matrix44 GetPlace(const LiveSpell& shield)
 {
-    Matrix44 place = MatrixIdentity;
-    place.SetTranslation(ShieldSpell::GetCentre(shield));
-    return place;
+    return MakeTranslation(ShieldSpell::GetCentre(shield));
 }
 
 // False when nothing is left of it.

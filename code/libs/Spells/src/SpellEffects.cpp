@@ -46,10 +46,7 @@ void Linger(const GDBHandle& effect, float seconds)
 
 Matrix44 MakeFacing(const Vec3& position, const Vec3& forward)
 {
-    Matrix44 matrix = MatrixIdentity;
-    MatrixFromForward(&matrix, forward);
-    matrix.SetTranslation(position);
-    return matrix;
+    return MakeFrame(forward, position);
 }
 
 void SpellEffects::Init()

@@ -3,7 +3,6 @@
 #include "Entity/EntityRecord.h"
 #include "Npc/NPC.h"
 #include "Physics/PhysicsMgr.h"
-#include "Physics/SpPortalMgr.h"
 #include "Spells/HitMessage.h"
 
 #include <vector>
@@ -58,8 +57,7 @@ private:
         m_pHead->SetShape(PRIM_SPHERE, &HeadRadius);
         Matrix44 place = MatrixIdentity;
         place.SetTranslation(GetHead());
-        m_pHead->SetTransform(place);
-        SpPortalMgr::UpdateObject(&m_pHead->m_handle, place);
+        m_pHead->MoveTo(place);
     }
 
     void OnHit(const HitMessage& hit)

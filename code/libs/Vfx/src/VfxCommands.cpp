@@ -97,8 +97,7 @@ void Change(PfxEffect* effect, const VfxCommand& command)
         break;
     case CommandType::Target:
     {
-        Matrix44 target = MatrixIdentity;
-        target.SetTranslation(arguments.m_vector);
+        const Matrix44 target = MakeTranslation(arguments.m_vector);
         Pfx::SetEffectTarget(effect, target);
         break;
     }

@@ -101,11 +101,6 @@ Vec3 GetColour(const PfxLightParams& params, const Owner& owner)
     return Pfx::GammaVector(colour * (params.m_intensity * owner.m_brightness));
 }
 
-Vec4 ToVec4(const Vec3& v)
-{
-    return { v.x, v.y, v.z, 0 };
-}
-
 // The renderer wants length 1, and an effect may be scaled.
 Vec4 GetDirection(const Owner& owner)
 {

@@ -1,5 +1,6 @@
 #include "VideoPlayer/VideoPlayerAudioTable.h"
 
+#include "Base/Utils.h"
 #include "GameDB/NamedData.h"
 #include "VideoPlayer/VideoPlayer.h"
 #include "ceFrontEnd/BmpFontMgr.h"
@@ -27,8 +28,7 @@ AudioCallbackRecord s_callback = { VideoPlayerAudioTable::OnAudioCallback, nullp
 CutsceneAudioEntry ReadEntry(const NamedData& lookup, int index)
 {
     CutsceneAudioEntry entry = {};
-    snprintf(entry.m_videoName, sizeof entry.m_videoName, "%s",
-             lookup.GetText(NameKey::MakeIndexed("Cutscene", index)));
+    CopyText(entry.m_videoName, lookup.GetText(NameKey::MakeIndexed("Cutscene", index)));
     entry.m_gameWaitsUntilAudioEnd =
         lookup.GetFloat(NameKey::MakeIndexed("GameWaitsUntilAudioEnd", index)) != 0;
 
@@ -39,7 +39,7 @@ CutsceneAudioEntry ReadEntry(const NamedData& lookup, int index)
         if (!*name.GetText() || name.IsNone())
             break;
         CutsceneAudioEntry::Event& event = entry.m_events[i];
-        snprintf(event.m_name, sizeof event.m_name, "%s", name.GetText());
+        CopyText(event.m_name, name.GetText());
         const NamedDataElement* frame = lookup.FindElement(NameKey::MakeIndexed("FrameNumber", indices, 2));
         event.m_frame = frame && frame->m_type == NAMED_DATA_INT ? frame->m_value : 0;
     }

@@ -9,11 +9,10 @@
 #include "ceFrontEnd/CeMath.h"
 
 #include <cmath>
-#include <numbers>
 
 namespace
 {
-constexpr float QuarterTurn = std::numbers::pi_v<float> / 2;
+constexpr float QuarterTurn = Pi / 2;
 
 class TrackDeviceTest : public FrontEndDeviceTest
 {

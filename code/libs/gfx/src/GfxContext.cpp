@@ -97,27 +97,20 @@ IdMask s_changedStates;
 IdMask s_changedParams;
 IdMask s_changedSamplers;
 
-void SetTransposed(std::int32_t id, const Matrix44& matrix)
-{
-    Matrix44 transposed;
-    MatrixTranspose(&transposed, matrix);
-    Gfx::SetConst(id, &transposed);
-}
-
 void CommitMatrices()
 {
     if (s_changes & (CHANGE_PROJECTION | CHANGE_VIEW))
         s_viewProjection = s_context.m_view * s_context.m_projection;
     if (s_changes & (CHANGE_PROJECTION | CHANGE_VIEW | CHANGE_WORLD))
-        SetTransposed(Gfx::GetCommonParams().m_worldViewProj, s_context.m_world * s_viewProjection);
+        Gfx::SetTransposed(Gfx::GetCommonParams().m_worldViewProj, s_context.m_world * s_viewProjection);
     if (s_changes & CHANGE_WORLD)
-        SetTransposed(Gfx::GetCommonParams().m_world, s_context.m_world);
+        Gfx::SetTransposed(Gfx::GetCommonParams().m_world, s_context.m_world);
     if (s_changes & CHANGE_VIEW_INVERSE)
-        SetTransposed(Gfx::GetCommonParams().m_viewInverse, s_context.m_viewInverse);
+        Gfx::SetTransposed(Gfx::GetCommonParams().m_viewInverse, s_context.m_viewInverse);
     if (s_changes & CHANGE_VIEW)
-        SetTransposed(Gfx::GetCommonParams().m_view, s_context.m_view);
+        Gfx::SetTransposed(Gfx::GetCommonParams().m_view, s_context.m_view);
     if (s_changes & CHANGE_PROJECTION)
-        SetTransposed(Gfx::GetCommonParams().m_projection, s_context.m_projection);
+        Gfx::SetTransposed(Gfx::GetCommonParams().m_projection, s_context.m_projection);
 }
 
 void CommitStates(IDirect3DDevice9* device, bool force)

@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 namespace
 {
@@ -64,7 +63,7 @@ void GfxLensVignetteEffect::BuildMesh()
     // The outer points lie half a step further round, so that the ring's triangles are even.
     const auto addEllipsePoint = [&](const float radii[2], float step, float u)
     {
-        const float angle = 2 * std::numbers::pi_v<float> * step / pointCount;
+        const float angle = 2 * Pi * step / pointCount;
         *next++ = {
             { radii[0] * std::cos(angle), radii[1] * std::sin(angle), 0.5f }, m_settings.m_colours[8], u, 0
         };

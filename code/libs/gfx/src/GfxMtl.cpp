@@ -1,6 +1,7 @@
 #include "gfx/GfxMtl.h"
 
 #include "Base/Names.h"
+#include "Base/Utils.h"
 #include "gfx/GfxShader.h"
 
 #include <algorithm>
@@ -14,12 +15,7 @@ constexpr char Prefix[] = "sp:";
 const char* GetParamName(const NameTable& names, std::int32_t index)
 {
     const char* const name = names.GetText(index);
-    return name && strncmp(name, Prefix, strlen(Prefix)) == 0 ? name + strlen(Prefix) : nullptr;
-}
-
-bool StartsWith(const char* text, const char* start)
-{
-    return strncmp(text, start, strlen(start)) == 0;
+    return name && StartsWith(name, Prefix) ? name + strlen(Prefix) : nullptr;
 }
 
 // Textures that are mostly seen at an angle.
@@ -31,7 +27,6 @@ std::uint32_t GetAnisotropy(const char* param, std::uint32_t otherwise)
         return 2;
     return otherwise;
 }
-
 }
 
 std::byte* GfxMtl::ResolveParams(std::byte* values, const NameTable& names, MemHeapId heap)

@@ -1,4 +1,5 @@
 #include "Base/Names.h"
+#include "Base/Utils.h"
 #include "gfx/Gfx.h"
 #include "gfx/src/GfxLocal.h"
 
@@ -22,11 +23,6 @@ struct QueuedParams
     std::uint32_t m_counts[MaxParams];
     std::uint32_t m_values[Gfx::MaxParamWords];
 } s_queued;
-
-bool StartsWith(const char* text, const char* start)
-{
-    return strncmp(text, start, strlen(start)) == 0;
-}
 
 void Enter(std::int32_t id, const char* name, GfxParamKind kind, std::uint32_t size, std::uint32_t words)
 {

@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <cmath>
 #include <d3d9.h>
-#include <numbers>
 
 namespace
 {
@@ -58,13 +57,8 @@ Matrix44 Place(Matrix44 rotation, const Vec3& scale, const Vec4& position)
     rotation.SetRow(0, rotation.GetRow(0) * scale.x);
     rotation.SetRow(1, rotation.GetRow(1) * scale.y);
     rotation.SetRow(2, rotation.GetRow(2) * scale.z);
-    rotation.SetTranslation({ position.x, position.y, position.z });
+    rotation.SetTranslation(ToVec3(position));
     return rotation;
-}
-
-Vec3 ToVec3(const Vec4& v)
-{
-    return { v.x, v.y, v.z };
 }
 
 Volume GetVolume(const PointLightValues& light)
@@ -82,7 +76,7 @@ Volume GetVolume(const SpotLightValues& light)
     MatrixRotationBetween(&rotation, axis, direction);
     // Between opposite directions there is no shortest way.
     if (rotation == MatrixIdentity && axis.Dot(direction) < 0)
-        MatrixRotationX(&rotation, std::numbers::pi_v<float>);
+        MatrixRotationX(&rotation, Pi);
 
     const float cosine = std::max(light.m_cosOuterAngle, 0.01f);
     const float width = 2 * light.m_range * SqrtF(1 - cosine * cosine) / cosine;
@@ -324,8 +318,8 @@ void GfxPreLight::DrawDirectional(const DirLightValues& light)
     if (!s_enabled)
         return;
     const Vec3 direction = ToVec3(light.m_direction).Normalized();
-    Gfx::SetConst(s_params.m_lightDir, Vec4{ direction.x, direction.y, direction.z, 0 });
-    Gfx::SetConst(s_params.m_lightColour, Vec4{ light.m_colour.x, light.m_colour.y, light.m_colour.z, 0 });
+    Gfx::SetConst(s_params.m_lightDir, ToVec4(direction));
+    Gfx::SetConst(s_params.m_lightColour, ToVec4(ToVec3(light.m_colour)));
     Gfx::SetVertexShader(Gfx::GetBuiltInShaders().m_pScreenVS);
     Gfx::SetPixelShader(s_directionalShader);
     const GfxViewport& viewport = Gfx::GetContext().m_viewport;

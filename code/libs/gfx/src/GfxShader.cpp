@@ -1,6 +1,7 @@
 #include "gfx/GfxShader.h"
 
 #include "Base/Names.h"
+#include "Base/Utils.h"
 #include "gfx/Gfx.h"
 #include "gfx/src/GfxLocal.h"
 
@@ -38,11 +39,6 @@ struct Selection
 };
 constexpr Selection NoSelection = { nullptr, -1, ~0u, 0 };
 Selection s_selection = NoSelection;
-
-bool StartsWith(const char* text, const char* start)
-{
-    return strncmp(text, start, strlen(start)) == 0;
-}
 
 // Default values lie in the table as they lie in the registers.
 std::uint32_t GetDefaultWords(const D3DXCONSTANT_DESC& desc)

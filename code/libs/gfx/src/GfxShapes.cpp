@@ -5,13 +5,10 @@
 
 #include <cmath>
 #include <cstring>
-#include <numbers>
 #include <vector>
 
 namespace
 {
-constexpr float Pi = std::numbers::pi_v<float>;
-
 GfxVB* s_shapes[GFX_SHAPE_COUNT];
 std::int32_t s_worldViewProj;
 std::int32_t s_colour;
@@ -153,13 +150,6 @@ ShapeBuilder BuildShape(GfxShape shape)
     return builder;
 }
 
-void SetMatrix(std::int32_t param, const Matrix44& matrix)
-{
-    Matrix44 transposed;
-    MatrixTranspose(&transposed, matrix);
-    Gfx::SetConst(param, &transposed);
-}
-
 // Two triangles from corners in the order of a strip.
 void DrawQuad(GfxDB& ring, const Vec3 corners[4], std::uint32_t colour)
 {
@@ -174,11 +164,6 @@ void DrawQuad(GfxDB& ring, const Vec3 corners[4], std::uint32_t colour)
     if (const std::uint32_t vertexCount = ring.Bind())
         Gfx::DrawPrimitive(vertexCount, GFX_PRIM_TRIANGLESTRIP, 0);
     Gfx::SetState(GFX_CULL_CCW, r_cullMode);
-}
-
-Matrix44 MakeScale(float x, float y, float z)
-{
-    return { { { x, 0, 0, 0 }, { 0, y, 0, 0 }, { 0, 0, z, 0 }, { 0, 0, 0, 1 } } };
 }
 }
 
@@ -213,7 +198,7 @@ std::uint32_t GfxUtils::GetShapeVertexCount(GfxShape shape)
 
 void GfxUtils::SetWorld(const Matrix44& viewProjection, const Matrix44& world)
 {
-    SetMatrix(s_worldViewProj, world * viewProjection);
+    Gfx::SetTransposed(s_worldViewProj, world * viewProjection);
     Gfx::SetWorldMatrix(world);
 }
 
@@ -315,8 +300,7 @@ void GfxUtils::DrawCapsule(const GfxShapeCamera& camera, const Matrix44& transfo
     DrawCylinderWall(camera, transform, {}, 1, 0.5f, colour, wireframe);
     for (const float z : { 0.0f, 1.0f })
     {
-        Matrix44 end = MatrixIdentity;
-        end.SetTranslation({ 0, 0, z });
+        const Matrix44 end = MakeTranslation({ 0, 0, z });
         DrawShape(camera, GFX_SHAPE_FINE_SPHERE, end * transform, colour, wireframe);
     }
 }

@@ -10,7 +10,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 namespace
 {
@@ -143,7 +142,7 @@ void GfxSheen::SetShaderParams(const GfxSheenState& state, GfxSheenHandle handle
     Matrix44 worldView = world * Gfx::GetContext().m_view;
     MatrixTranspose(&worldView, worldView);
     Gfx::SetConst(s_worldView, &worldView);
-    const float angle = object.m_pulse * 2 * std::numbers::pi_v<float>;
+    const float angle = object.m_pulse * 2 * Pi;
     const bool turns = object.m_mode == 1;
     Gfx::SetConst(s_params, Vec4{ turns ? std::sin(angle) : -10, turns ? std::cos(angle) : 0,
                                   object.m_strength, object.m_fade });

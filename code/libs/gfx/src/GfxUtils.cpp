@@ -5,7 +5,6 @@
 #include "gfx/GfxShader.h"
 
 #include <cmath>
-#include <numbers>
 
 GfxUtilsTripleBuffer g_debugDraw;
 GfxUtilsTripleBuffer g_cameraDebugDraw;
@@ -13,7 +12,6 @@ GfxUtilsTripleBuffer g_cameraDebugDraw;
 namespace
 {
 constexpr std::uint32_t Capacity = 4096; // vertices of each kind
-constexpr float Pi = std::numbers::pi_v<float>;
 
 bool IsBlended(std::uint32_t colour)
 {

@@ -84,8 +84,7 @@ void TurnBoneTowards(AnimOutput* pose, int bone, const Matrix44& world, const Qu
         axes.SetRow(row, current.GetRow(row));
 
     // The frame that looks away from the point, mirrored: its z then leads there in the front end's space.
-    Matrix44 away = MatrixIdentity;
-    MatrixFromForward(&away, (pivot - Invert(world).TransformPoint(point)).Normalized());
+    const Matrix44 away = MakeFrame((pivot - Invert(world).TransformPoint(point)).Normalized());
     Matrix44 turn = Invert(axes) * ToMatrix({ rotation, {} }) * MirrorInZ(away);
     if (weight < 1)
         turn = ToMatrix({ Blend(QuatIdentity, ToTransform(turn).m_rotation, weight), {} });

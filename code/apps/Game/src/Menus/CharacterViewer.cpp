@@ -1,5 +1,6 @@
 #include "Game/CharacterViewer.h"
 
+#include "Base/Utils.h"
 #include "Game/FrontEnd.h"
 #include "Game/Game.h"
 #include "Game/GameSettings.h"
@@ -127,7 +128,7 @@ void ShowSelected(ItemList* list)
     char name[32];
     const bool isRow = s_selected >= 0 && s_selected < list->GetItemCount();
     if (!isRow || strstr(list->GetItem(s_selected).m_pText, "LOCKED"))
-        snprintf(name, sizeof name, "%s", s_showsAllies ? "ShowLocked" : "ShowLocked_Vil");
+        CopyText(name, s_showsAllies ? "ShowLocked" : "ShowLocked_Vil");
     else
         snprintf(name, sizeof name, s_showsAllies ? "ShowAllies_%d" : "ShowVillains_%d", s_selected);
     PlayNamedMovie("CharList_FadeOutText");

@@ -1,5 +1,6 @@
 #include "Game/FrontEnd.h"
 
+#include "Base/Utils.h"
 #include "Base/Windows.h"
 #include "ChallengeSelect.h"
 #include "ChapterSelect.h"
@@ -57,7 +58,7 @@ struct Visit
 
 void SetName(char (&name)[FrontEndFlow::MaxName], const char* text)
 {
-    snprintf(name, sizeof name, "%s", text);
+    CopyText(name, text);
 }
 
 void LoadLocation()

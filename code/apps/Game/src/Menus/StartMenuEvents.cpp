@@ -1,4 +1,5 @@
 // The words by which the screens of the front end call the game.
+#include "Base/Utils.h"
 #include "Base/Windows.h"
 #include "ChallengeSelect.h"
 #include "ChapterSelect.h"
@@ -184,7 +185,7 @@ void RunCommandWithArgument(const char* name, CeScreen* screen)
     else if (strstr(name, "StartNewGame"))
         FrontEnd::RequestStart(0, false);
     else if (GetTextAfter("#ScreenChange", name))
-        snprintf(g_frontEndFlow.m_screenChange, sizeof g_frontEndFlow.m_screenChange, "%s", name);
+        CopyText(g_frontEndFlow.m_screenChange, name);
     else if (const char* const pattern = GetTextAfter("SelectLayer:", name))
         ChapterSelect::SelectLastLayer(pattern, screen);
     else if (const char* const number = GetTextAfter("SetDifficulty", name))

@@ -9,11 +9,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 namespace
 {
-constexpr float Pi = std::numbers::pi_v<float>;
 constexpr Vec3 LyingFlat = { Pi / 2, 0, 0 };
 
 // Clouds from 0 to 1, which repeat after 2 in both directions.
@@ -29,9 +27,9 @@ float Clouds(float x, float y, int seed)
             return GetNoise((static_cast<int>(u) + right) % cells + 31 * seed,
                             (static_cast<int>(v) + down) % cells + cells);
         };
-        const float across = Ramp(0, 1, u - std::floor(u));
+        const float across = SmoothRamp(u - std::floor(u), 0, 1);
         sum += std::lerp(std::lerp(at(0, 0), at(1, 0), across), std::lerp(at(0, 1), at(1, 1), across),
-                         Ramp(0, 1, v - std::floor(v))) *
+                         SmoothRamp(v - std::floor(v), 0, 1)) *
                4 / cells;
     }
     return sum / 1.75f;
@@ -55,15 +53,15 @@ float GetPuffs(float x, float y)
     const int stage = (x > 0) + 2 * (y > 0);
     x = 2 * x + (x > 0 ? -1 : 1);
     y = 2 * y + (y > 0 ? -1 : 1);
-    const float body = Ramp(0.95f, 0.1f, std::hypot(x, y));
-    return body * Ramp(0.1f * stage, 0.7f + 0.1f * stage, Clouds(x, y, stage) + 0.25f * body);
+    const float body = SmoothRamp(std::hypot(x, y), 0.95f, 0.1f);
+    return body * SmoothRamp(Clouds(x, y, stage) + 0.25f * body, 0.1f * stage, 0.7f + 0.1f * stage);
 }
 
 // Red and green point outwards, on a ring.
 std::uint32_t GetRipple(float x, float y)
 {
     const float distance = std::hypot(x, y);
-    const float strength = Ramp(0.3f, 0, std::abs(distance - 0.68f));
+    const float strength = SmoothRamp(std::abs(distance - 0.68f), 0.3f, 0);
     return ToByte(strength) << 24 | ToByte(0.5f + 0.5f * x / distance) << 16 |
            ToByte(0.5f + 0.5f * y / distance) << 8;
 }
@@ -71,19 +69,22 @@ std::uint32_t GetRipple(float x, float y)
 void AddEffectTextures(PackWriter& pack)
 {
     AddShape(pack, "fx_glow", 64,
-             [](float x, float y) { return std::pow(Ramp(1, -0.1f, std::hypot(x, y)), 2.0f); });
-    AddShape(pack, "fx_spark", 32, [](float x, float y) { return Ramp(1, 0.2f, std::hypot(x, y)); });
-    AddShape(pack, "fx_band", 32, [](float, float y) { return std::pow(Ramp(1, 0, std::abs(y)), 2.0f); });
+             [](float x, float y) { return std::pow(SmoothRamp(std::hypot(x, y), 1, -0.1f), 2.0f); });
+    AddShape(pack, "fx_spark", 32, [](float x, float y) { return SmoothRamp(std::hypot(x, y), 1, 0.2f); });
+    AddShape(pack, "fx_band", 32,
+             [](float, float y) { return std::pow(SmoothRamp(std::abs(y), 1, 0), 2.0f); });
     AddShape(pack, "fx_ring", 64,
-             [](float x, float y) { return Ramp(0.2f, 0, std::abs(std::hypot(x, y) - 0.76f)); });
+             [](float x, float y) { return SmoothRamp(std::abs(std::hypot(x, y) - 0.76f), 0.2f, 0); });
     AddShape(pack, "fx_puffs", 128, GetPuffs);
     AddShape(pack, "fx_veins", 128,
-             [](float x, float y) {
-                 return 0.15f + Ramp(0.07f, 0, std::abs(Clouds(x, y, 5) - 0.5f)) * Ramp(1, 0.6f, std::abs(y));
+             [](float x, float y)
+             {
+                 return 0.15f + SmoothRamp(std::abs(Clouds(x, y, 5) - 0.5f), 0.07f, 0) *
+                                    SmoothRamp(std::abs(y), 1, 0.6f);
              });
     AddShape(pack, "fx_soot", 64,
              [](float x, float y)
-             { return Ramp(0.95f, 0.3f, std::hypot(x, y) * (1 + 0.7f * Clouds(x, y, 7))); });
+             { return SmoothRamp(std::hypot(x, y) * (1 + 0.7f * Clouds(x, y, 7)), 0.95f, 0.3f); });
     AddTexture(pack, "fx_ripple", Paint(64, GetRipple), PfxWarpTextureFlag);
 }
 
@@ -216,12 +217,6 @@ EffectData MakeFlare()
     return flare;
 }
 // clang-format on
-}
-
-float Ramp(float from, float to, float value)
-{
-    const float t = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
-    return t * t * (3 - 2 * t);
 }
 
 void AddShape(PackWriter& pack, const char* name, int size, float (*density)(float x, float y))

@@ -17,18 +17,6 @@ constexpr Vec3 Moonlight = { 0.96f, 0.95f, 0.84f };
 constexpr Vec3 Shadow = { 0.012f, 0.016f, 0.035f };
 constexpr Vec3 Candle = { 1.0f, 0.72f, 0.28f };
 
-Vec3 Mix(const Vec3& from, const Vec3& to, float share)
-{
-    return from + (to - from) * share;
-}
-
-// 0 below `low`, 1 above `high`, and a smooth step between them.
-float Rise(float value, float low, float high)
-{
-    const float t = std::clamp((value - low) / (high - low), 0.0f, 1.0f);
-    return t * t * (3 - 2 * t);
-}
-
 class Dice
 {
 public:
@@ -61,10 +49,10 @@ private:
         const int column = static_cast<int>(x), row = static_cast<int>(y);
         const auto at = [&](int right, int down)
         { return m_lattice[(column + right + 37 * (row + down)) % 1021]; };
-        const float across = Rise(x - float(column), 0, 1);
+        const float across = SmoothRamp(x - float(column), 0, 1);
         const float upper = at(0, 0) + (at(1, 0) - at(0, 0)) * across;
         const float lower = at(0, 1) + (at(1, 1) - at(0, 1)) * across;
-        return upper + (lower - upper) * Rise(y - float(row), 0, 1);
+        return upper + (lower - upper) * SmoothRamp(y - float(row), 0, 1);
     }
 
     float m_lattice[1021];
@@ -120,7 +108,7 @@ Layer<Vec3> PaintSky(const Blots& blots)
     Layer<Vec3> sky(Width, Shore,
                     [](float x, float y)
                     {
-                        const Vec3 night = Mix({ 0.02f, 0.03f, 0.11f }, { 0.13f, 0.17f, 0.34f }, y / Shore);
+                        const Vec3 night = Lerp({ 0.02f, 0.03f, 0.11f }, { 0.13f, 0.17f, 0.34f }, y / Shore);
                         return night + Vec3{ 0.22f, 0.29f, 0.36f } * GetHalo(x, y);
                     });
     Dice dice;
@@ -134,9 +122,9 @@ Layer<Vec3> PaintSky(const Blots& blots)
             {
                 const auto index = &pixel - first;
                 const float seas =
-                    Rise(blots(float(index % Width) / 24, float(index / Width) / 24), 0.42f, 0.7f);
-                pixel = Mix(Mix(Moonlight, { 0.72f, 0.76f, 0.78f }, seas), pixel,
-                            Rise(distance, MoonRadius - 1, MoonRadius + 1));
+                    SmoothRamp(blots(float(index % Width) / 24, float(index / Width) / 24), 0.42f, 0.7f);
+                pixel = Lerp(Lerp(Moonlight, { 0.72f, 0.76f, 0.78f }, seas), pixel,
+                             SmoothRamp(distance, MoonRadius - 1, MoonRadius + 1));
             });
     return sky;
 }
@@ -153,7 +141,7 @@ float GetLandCover(const Blots& blots, float x, float y)
     for (const auto& building : Buildings)
         if (const float away = std::abs(x - building.m_x); away <= building.m_halfWidth)
             top = std::min(top, building.m_top + away * building.m_roofSlope);
-    return Rise(y, top - 1, top + 1);
+    return SmoothRamp(y, top - 1, top + 1);
 }
 
 // ---- Thorns
@@ -239,7 +227,7 @@ public:
         : m_sky(PaintSky(m_blots)), m_halo(Width, Shore, GetHalo),
           m_clouds(Width + int(CloudSpeed * Seconds) + 2, Shore,
                    [this](float x, float y)
-                   { return 0.8f * Rise(m_blots(x / 170 + 5, y / 34 + 2), 0.5f, 0.85f); }),
+                   { return 0.8f * SmoothRamp(m_blots(x / 170 + 5, y / 34 + 2), 0.5f, 0.85f); }),
           m_land(Width, Shore, [this](float x, float y) { return GetLandCover(m_blots, x, y); }),
           m_thorns(Width, Height, [](float, float) { return 0.0f; }),
           m_canvas(Width, Height, [](float, float) { return Vec3(); })
@@ -255,12 +243,12 @@ public:
         PaintFireflies(time);
         GrowUntil(time);
 
-        const float light = 255 * Rise(time, 0, 0.6f) * (1 - Rise(time, Seconds - 0.6f, Seconds));
+        const float light = 255 * SmoothRamp(time, 0, 0.6f) * (1 - SmoothRamp(time, Seconds - 0.6f, Seconds));
         const auto toByte = [light](float value) { return std::uint32_t(std::min(value, 1.0f) * light); };
         return Picture(Width, Height,
                        [&, canvas = m_canvas[0], thorns = m_thorns[0]](int x, int y)
                        {
-                           const Vec3 colour = Mix(canvas[y * Width + x], Shadow, thorns[y * Width + x]);
+                           const Vec3 colour = Lerp(canvas[y * Width + x], Shadow, thorns[y * Width + x]);
                            return toByte(colour.x) << 16 | toByte(colour.y) << 8 | toByte(colour.z);
                        });
     }
@@ -279,9 +267,9 @@ private:
             Vec3* const out = m_canvas[y];
             for (int x = 0; x < Width; ++x)
             {
-                const Vec3 cloud = Mix({ 0.10f, 0.12f, 0.22f }, { 0.56f, 0.61f, 0.68f }, halo[x]);
-                const Vec3 air = Mix(sky[x], cloud, clouds[x] + (clouds[x + 1] - clouds[x]) * between);
-                out[x] = Mix(air, { 0.035f, 0.05f, 0.11f }, land[x]);
+                const Vec3 cloud = Lerp({ 0.10f, 0.12f, 0.22f }, { 0.56f, 0.61f, 0.68f }, halo[x]);
+                const Vec3 air = Lerp(sky[x], cloud, clouds[x] + (clouds[x + 1] - clouds[x]) * between);
+                out[x] = Lerp(air, { 0.035f, 0.05f, 0.11f }, land[x]);
             }
         }
     }
@@ -297,7 +285,7 @@ private:
             const int shift = static_cast<int>((1 + 0.12f * near) * std::sin(wave));
             Vec3* const out = m_canvas[y];
             for (int x = 0; x < Width; ++x)
-                out[x] = Mix(mirrored[std::clamp(x + shift, 0, Width - 1)], { 0.01f, 0.05f, 0.10f }, 0.48f);
+                out[x] = Lerp(mirrored[std::clamp(x + shift, 0, Width - 1)], { 0.01f, 0.05f, 0.10f }, 0.48f);
         }
     }
 
@@ -309,7 +297,8 @@ private:
             const float phase = dice.Roll(0, 6) + time * dice.Roll(0.5f, 1.1f);
             const float x = dice.Roll(30, Width - 30) + 22 * std::sin(phase);
             const float y = dice.Roll(235, Height - 15) + 7 * std::sin(1.7f * phase) - 4 * time;
-            AddGlow(m_canvas, x, y, 6, Vec3{ 0.9f, 1.0f, 0.4f } * Rise(std::sin(2.3f * phase), -0.5f, 1));
+            AddGlow(m_canvas, x, y, 6,
+                    Vec3{ 0.9f, 1.0f, 0.4f } * SmoothRamp(std::sin(2.3f * phase), -0.5f, 1));
         }
     }
 
@@ -320,7 +309,7 @@ private:
             const Growth& growth = m_growths[m_grown];
             m_thorns.Dab(growth.x, growth.y, growth.m_radius + 1,
                          [&](float& cover, float distance)
-                         { cover = std::max(cover, Rise(growth.m_radius - distance, -0.7f, 0.7f)); });
+                         { cover = std::max(cover, SmoothRamp(growth.m_radius - distance, -0.7f, 0.7f)); });
         }
     }
 

@@ -8,7 +8,6 @@
 namespace
 {
 constexpr float Rate = Samples::UsualRate;
-constexpr float Pi = std::numbers::pi_v<float>;
 constexpr float UsualPeak = 0.4f;
 
 std::size_t ToCount(float seconds)

@@ -4,12 +4,10 @@
 #include "SampleData/Content/src/EffectLayers.h"
 
 #include <cmath>
-#include <numbers>
 #include <string>
 
 namespace
 {
-constexpr float Pi = std::numbers::pi_v<float>;
 constexpr float Lasting = 4000; // seconds: about the most that a particle can live
 
 // Sizes at one metre from the eye.

@@ -80,7 +80,7 @@ std::uint32_t GetSkyTexel(float up)
 
 std::uint32_t GetRippleTexel(int x, int y)
 {
-    constexpr float Turn = 6.2831853f / 64;
+    constexpr float Turn = 2 * Pi / 64;
     const float dx = std::cos(x * Turn * 2 + y * Turn) + std::cos(x * Turn * 5);
     const float dy = std::cos(y * Turn * 3 - x * Turn) + std::cos(y * Turn * 4);
     return MakeTexel({ 0.5f + dx * 0.06f, 0.5f + dy * 0.06f, 1 });

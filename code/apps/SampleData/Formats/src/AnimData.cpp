@@ -117,7 +117,7 @@ void AnimData::Write(PackWriter& pack, const std::string& name, const AnimStream
     const Vec3& end = m_rootEnd.m_translation;
     anim.m_rootStartTranslation = start.m_translation;
     anim.m_rootStartRotation = start.m_rotation;
-    anim.m_rootEndTranslation = m_cyclic ? Vec4{ end.x, end.y, end.z, 0 } : last.m_translation;
+    anim.m_rootEndTranslation = m_cyclic ? ToVec4(end) : last.m_translation;
     anim.m_rootEndRotation = m_cyclic ? m_rootEnd.m_rotation : last.m_rotation;
 }
 

@@ -16,11 +16,6 @@ constexpr std::size_t FewTriangles = 16;            // need no more than one cel
 constexpr float MaxCellsPerAxis = 256;
 constexpr std::uint32_t BlockSize = 4;
 
-Vec4 ToVec4(const Vec3& v)
-{
-    return { v.x, v.y, v.z, 0 };
-}
-
 Triangle ToWorld(const std::array<Vec3, 3>& corners, const Matrix44& world = MatrixIdentity)
 {
     return PolySoup::MakeTriangle(world.TransformPoint(corners[0]), world.TransformPoint(corners[1]),

@@ -5,17 +5,14 @@
 
 #include <cmath>
 #include <d3d9.h>
-#include <numbers>
 
 namespace
 {
-constexpr float Pi = std::numbers::pi_v<float>;
-
 PfxRange<Vec4> Around(const Vec3& centre, const Vec3& spread = {})
 {
     const Vec3 low = centre - spread;
     const Vec3 high = centre + spread;
-    return { { low.x, low.y, low.z, 0 }, { high.x, high.y, high.z, 0 } };
+    return { ToVec4(low), ToVec4(high) };
 }
 
 std::uint32_t ToMicroseconds(float seconds)

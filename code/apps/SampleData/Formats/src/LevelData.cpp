@@ -85,8 +85,8 @@ LevelData::Node& LevelData::Node::SetItems(const char* key, const std::vector<st
 
 LevelData::Node& LevelData::Node::SetPlace(const Vec3& position, float degrees)
 {
-    constexpr float radian = 0.017453293f;
-    return Set("Position", position).Set("Rotation", QuatFromAxisAngle({ 0, 1, 0 }, degrees * radian));
+    return Set("Position", position)
+        .Set("Rotation", QuatFromAxisAngle({ 0, 1, 0 }, degrees * DegreesToRadians));
 }
 
 LevelData::Node& LevelData::Node::Set(const NameKey& key, float value)
@@ -106,7 +106,7 @@ LevelData::Node& LevelData::Node::Set(const NameKey& key, bool value)
 
 LevelData::Node& LevelData::Node::Set(const NameKey& key, const Vec3& v)
 {
-    m_data.m_vectors.push_back({ v.x, v.y, v.z, 0 });
+    m_data.m_vectors.push_back(ToVec4(v));
     return Add(key, NAMED_DATA_VECTOR, static_cast<std::uint32_t>(m_data.m_vectors.size() - 1));
 }
 

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 namespace
 {
@@ -150,7 +149,7 @@ MeshSetData::Mesh& MeshSetData::Mesh::AddBox(const Vec3& centre, const Vec3& siz
 MeshSetData::Mesh& MeshSetData::Mesh::AddTurned(const Vec3& position, const std::vector<Ring>& outline,
                                                 int sides, int material, const Matrix44& frame)
 {
-    constexpr float FullTurn = 2 * std::numbers::pi_v<float>;
+    constexpr float FullTurn = 2 * Pi;
     const float repeats = std::ceil(std::ranges::max(outline, {}, &Ring::m_radius).m_radius * FullTurn);
     std::vector<Vertex> vertices;
     std::vector<std::uint16_t> indices;
@@ -190,7 +189,6 @@ MeshSetData::Mesh& MeshSetData::Mesh::AddSphere(const Vec3& centre, float radius
 {
     constexpr int Segments = 24;
     constexpr int Bands = 12;
-    constexpr float Pi = std::numbers::pi_v<float>;
     std::vector<Vertex> vertices;
     std::vector<std::uint16_t> indices;
     for (int band = 0; band <= Bands; ++band)
@@ -354,8 +352,8 @@ std::string MeshSetData::WriteMesh(PackWriter& pack, const std::string& owner, c
         data.Refer(record.m_name, mesh.m_name);
         pack.AddBasicName(mesh.m_name);
     }
-    record.m_boxCentre = { centre.x, centre.y, centre.z, 0 };
-    record.m_boxHalf = { half.x, half.y, half.z, 0 };
+    record.m_boxCentre = ToVec4(centre);
+    record.m_boxHalf = ToVec4(half);
     record.m_primitiveCount = static_cast<std::uint32_t>(indices.size() / 3);
     record.m_vertexCount = static_cast<std::uint32_t>(mesh.m_vertices.size());
     record.m_vertexDecl = !skinned && mesh.m_floatNormals ? FloatVertexFormat : skinned;

@@ -23,10 +23,7 @@ PortalData& PortalData::AddOpening(const std::string& a, const std::string& b, c
     Portal portal = { .m_endsView = endsView };
     std::ranges::transform(std::initializer_list<Vec3>{ centre - right + up, centre + right + up,
                                                         centre + right - up, centre - right - up },
-                           portal.m_corners,
-                           [](const Vec3& v) {
-                               return Vec4{ v.x, v.y, v.z, 0 };
-                           });
+                           portal.m_corners, ToVec4);
 
     const int cells[2] = { AddCell(a), AddCell(b) };
     for (const int side : { 0, 1 })

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <numbers>
 #include <span>
 
 namespace
@@ -186,8 +185,7 @@ Square TransformColumns(const Square& square)
         Square cosines;
         for (int at = 0; at < 8; ++at)
             for (int k = 0; k < 8; ++k)
-                cosines.m_rows[at][k] = std::cos((2 * at + 1) * k * std::numbers::pi_v<float> / 16) *
-                                        std::sqrt(k ? 0.25f : 0.125f);
+                cosines.m_rows[at][k] = std::cos((2 * at + 1) * k * Pi / 16) * std::sqrt(k ? 0.25f : 0.125f);
         return cosines;
     }();
     Square result = {};

@@ -8,11 +8,6 @@
 
 namespace
 {
-Vec4 ToVec4(const Vec3& v)
-{
-    return { v.x, v.y, v.z, 0 };
-}
-
 Vec3 UnpackColour(std::uint32_t colour) // red first, from the lowest byte
 {
     return Vec3{ static_cast<float>(colour & 255), static_cast<float>(colour >> 8 & 255),

@@ -8,9 +8,5 @@ struct GfxTexture;
 // The node's "Texture"; null without one, and when it is not loaded.
 inline GfxTexture* FindLookTexture(const NamedData& node)
 {
-    const char* const name = node.GetStringText("Texture");
-    GDBHandle texture;
-    return name && GameDB::Find(RESTYPE_TEXTURE, name, &texture)
-               ? static_cast<GfxTexture*>(GameDB::GetData(&texture))
-               : nullptr;
+    return GameDB::FindData<GfxTexture>(RESTYPE_TEXTURE, node.GetStringText("Texture"));
 }

@@ -302,8 +302,7 @@ void Update(void* owner)
 void PostPhysicsUpdate(void* owner)
 {
     const Pickup& pickup = AsPickup(owner);
-    pickup.m_pBody->SetTransform(pickup.m_matrix);
-    SpPortalMgr::UpdateObject(&pickup.m_pBody->m_handle, pickup.m_matrix);
+    pickup.m_pBody->MoveTo(pickup.m_matrix);
     if (GameEffect* const glow = pickup.m_glow.Get())
         glow->SetTransform(pickup.m_matrix);
 }

@@ -157,7 +157,7 @@ void CreateBody(ExplodingBrazier& brazier)
     body->m_simulationEnabled = body->m_horizontalOnly = false;
     body->m_exclusionGroup = static_cast<std::int32_t>(brazier.m_handle.m_id);
     body->SetShape(PRIM_SPHERE, &brazier.m_collisionRadius);
-    PlaceKinematicBody(body, brazier.m_matrix);
+    body->MoveTo(brazier.m_matrix);
 }
 }
 

@@ -45,7 +45,7 @@ void CreateBody(void* data)
 void MoveBody(void* data)
 {
     if (const HitBox& box = *static_cast<HitBox*>(data); box.m_pBody)
-        PlaceKinematicBody(box.m_pBody, box.m_matrix);
+        box.m_pBody->MoveTo(box.m_matrix);
 }
 
 void MoveEntity(void* data)

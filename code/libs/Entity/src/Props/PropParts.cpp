@@ -33,12 +33,6 @@ void EnterStaticBody(StaticObj* body, int cell, bool atRoot)
         PhysicsMgr::AddToQuadTree(body, true);
 }
 
-void PlaceKinematicBody(BVHObj* body, const Matrix44& matrix)
-{
-    body->SetTransform(matrix);
-    SpPortalMgr::UpdateObject(&body->m_handle, matrix);
-}
-
 const NamedData* FindEffectNode(const char* name)
 {
     return *name && !NameKey(name).IsNone() ? LevelMgr::FindActiveNamedData(name) : nullptr;

@@ -7,7 +7,6 @@
 #include <initializer_list>
 #include <span>
 
-struct BVHObj;
 struct NamedData;
 struct StaticObj;
 
@@ -29,8 +28,6 @@ StaticObj* CreateStaticBody(const char* mesh, const GDBHandle& owner, int collis
                             const Matrix44& world);
 // Whether or not the quad tree is built yet, and wherever the body lies.
 void EnterStaticBody(StaticObj* body, int cell, bool atRoot = false);
-
-void PlaceKinematicBody(BVHObj* body, const Matrix44& matrix);
 
 // The aim point of a target whose record has its place in m_matrix.
 template<class Entity>

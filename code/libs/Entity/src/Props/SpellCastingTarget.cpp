@@ -41,7 +41,7 @@ void PostPhysicsUpdate(void* data)
 {
     const SpellCastingTarget& target = *static_cast<SpellCastingTarget*>(data);
     if (target.m_pBody)
-        PlaceKinematicBody(target.m_pBody, target.m_matrix);
+        target.m_pBody->MoveTo(target.m_matrix);
     for (HitMessage hit; ReceiveHit(&target.m_handle, &hit);)
         if (hit.m_mode == HIT_DIRECT) // a blast reaches the owner by itself
             EventSys::Send(&target.m_owner, &hit);
@@ -84,6 +84,6 @@ void SpellCastingTarget::Attach(const GDBHandle& owner, const AnimObj* animation
     m_pBody->m_collisionMask = COLLISION_NOT_GROUND | COLLISION_NOT_WALL;
     m_pBody->SetShape(PRIM_BOX, HalfExtents);
     m_pBody->SetMass(Mass);
-    PlaceKinematicBody(m_pBody, m_matrix);
+    m_pBody->MoveTo(m_matrix);
     TargetMgr::RegisterTarget(&m_handle, &m_target, TargetCategory::Evil);
 }

@@ -3,6 +3,7 @@
 #include "AnimMgr/AnimMgr.h"
 #include "AnimMgr/AnimObj.h"
 #include "AnimMgr/FacsAnimResource.h"
+#include "Base/Utils.h"
 #include "Camera/CameraMgr.h"
 #include "Entity/EntityRecord.h"
 #include "GameSys/GameTimer.h"
@@ -59,8 +60,8 @@ void ReadSettings(FacsSyncEditor& editor, const NamedData& node)
     editor.m_name = node.GetStringOrNull("Name");
     const std::string id = node.GetText("AudioId");
     const std::string event = id.starts_with("Play_") ? id : AsSoundName("Play_" + id);
-    snprintf(editor.m_audioEvent, sizeof editor.m_audioEvent, "%s", event.c_str());
-    snprintf(editor.m_animation, sizeof editor.m_animation, "%s", FindAnimation(editor.m_audioEvent));
+    CopyText(editor.m_audioEvent, event.c_str());
+    CopyText(editor.m_animation, FindAnimation(editor.m_audioEvent));
     editor.m_timeOffset = node.GetFloat("timeOffset");
     FacsSyncEditor::ReadOffsetFile(GetOffsetPath(editor).c_str(), &editor.m_timeOffset);
 }
@@ -82,10 +83,8 @@ void CreateHead(EntityModels& head, const NamedData& node)
 
 void ApplyOffset(const FacsSyncEditor& editor)
 {
-    GDBHandle animation;
-    if (GameDB::Find(RESTYPE_FACSANIM, editor.m_animation, &animation))
-        static_cast<FacsAnimResource*>(GameDB::GetData(&animation))->m_startOffset =
-            static_cast<std::int32_t>(editor.m_timeOffset * 1000);
+    if (auto* const animation = GameDB::FindData<FacsAnimResource>(RESTYPE_FACSANIM, editor.m_animation))
+        animation->m_startOffset = static_cast<std::int32_t>(editor.m_timeOffset * 1000);
 }
 
 void DrawStatus(const FacsSyncEditor& editor)
@@ -202,8 +201,7 @@ void FacsSyncEditor::ReadOffsetFile(const char* path, float* offset)
     if (!file)
         return;
     for (char line[64]; fgets(line, sizeof line, file);)
-        if (char word[sizeof line];
-            sscanf(line, "%63s", word) == 1 && strncmp(word, OffsetKeyword, strlen(OffsetKeyword)) == 0)
+        if (char word[sizeof line]; sscanf(line, "%63s", word) == 1 && StartsWith(word, OffsetKeyword))
             sscanf(line, "%*s %f", offset);
     fclose(file);
 }

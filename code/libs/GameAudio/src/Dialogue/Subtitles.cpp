@@ -1,11 +1,11 @@
 #include "GameAudio/Subtitles.h"
 
+#include "Base/Utils.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 #include "ceFrontEnd/GameEventManager.h"
 
 #include <bit>
 #include <cstdint>
-#include <cstdio>
 #include <utility>
 
 namespace
@@ -37,7 +37,7 @@ void Subtitles::Show(const char* stringId)
 {
     if (!s_isWanted || IsShown() || !*stringId)
         return;
-    snprintf(s_text, sizeof s_text, "%s", stringId);
+    CopyText(s_text, stringId);
     s_showRequested = true;
 }
 

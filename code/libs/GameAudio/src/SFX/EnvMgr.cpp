@@ -2,6 +2,7 @@
 
 #include "../OwnerList.h"
 #include "Audio/AudioManager.h"
+#include "Base/Utils.h"
 #include "Camera/CameraMgr.h"
 #include "GameDB/NamedDataItems.h"
 #include "GameSys/GameTimer.h"
@@ -188,8 +189,7 @@ void EnvMgr::ReadMaterialDensities(const NamedData& node)
     for (int i = 0, count = CountItems(node, "MaterialName"); i < count; ++i)
     {
         MaterialDensity read = { .m_density = node.GetFloat(NameKey::MakeIndexed("Density", i)) };
-        snprintf(read.m_name, sizeof read.m_name, "%s",
-                 node.GetText(NameKey::MakeIndexed("MaterialName", i)));
+        CopyText(read.m_name, node.GetText(NameKey::MakeIndexed("MaterialName", i)));
         MaterialDensity* const known = FindDensity(read.m_name);
         *(known ? known : s_densities.AddBack()) = read;
     }

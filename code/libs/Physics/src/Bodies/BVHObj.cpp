@@ -1,4 +1,5 @@
 #include "Physics/PhysObj.h"
+#include "Physics/SpPortalMgr.h"
 #include "Physics/src/World/PhysObjects.h"
 
 #include <algorithm>
@@ -15,6 +16,12 @@ void BVHObj::SetTransform(const Matrix44& matrix)
     m_motion = m_teleport ? Vec3{} : matrix.GetTranslation() - m_worldMatrix.GetTranslation();
     m_teleport = false;
     m_worldMatrix = matrix;
+}
+
+void BVHObj::MoveTo(const Matrix44& matrix)
+{
+    SetTransform(matrix);
+    SpPortalMgr::UpdateObject(&m_handle, matrix);
 }
 
 void BVHObj::SetMass(float mass)

@@ -1,8 +1,8 @@
+#include "Base/Utils.h"
 #include "Physics/RigidBody.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 #include <cstring>
 #include <iterator>
 
@@ -15,7 +15,7 @@ bool GetMaterialDensity(float* density, const char* material)
     } Materials[] = { { "wood", 600 }, { "stone", 2400 } };
 
     char name[64];
-    snprintf(name, sizeof name, "%s", material ? material : "");
+    CopyText(name, material);
     _strlwr(name);
     const auto found =
         std::ranges::find_if(Materials, [&](const auto& known) { return strstr(name, known.m_pKeyword); });

@@ -124,7 +124,7 @@ Matrix33 RigidBody::GetLocalInertia() const
 float RigidBody::GetVolume() const
 {
     const auto [x, y, z] = GetHalfExtents(m_shape, m_dimensions);
-    return x * y * z * (m_shape == PRIM_SPHERE ? 4.18879f : m_shape == PRIM_CYLINDER ? 6.2831855f : 8);
+    return x * y * z * (m_shape == PRIM_SPHERE ? 4.18879f : m_shape == PRIM_CYLINDER ? 2 * Pi : 8);
 }
 
 void RigidBody::ComputeInertia()

@@ -263,8 +263,7 @@ void ContactList::RemoveBody(RigidBodyContactEntry* entry)
 Contact* ContactList::AddContact(const ConvexContact& found, RigidBody* a, RigidBody* b,
                                  std::int32_t materialB, float seconds)
 {
-    Matrix44 frame = MatrixIdentity;
-    MatrixFromForward(&frame, found.m_normal);
+    const Matrix44 frame = MakeFrame(found.m_normal);
     Contact fresh = {
         .m_sides = { MakeSide(a, found.m_pointOnA, a->m_material), MakeSide(b, found.m_pointOnB, materialB) },
         .m_basis = Matrix33::AxesOf(frame),

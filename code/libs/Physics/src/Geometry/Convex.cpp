@@ -23,7 +23,7 @@ struct DirectionTable
 
     void AddRing(float sine, float cosine, float step)
     {
-        for (float azimuth = 0; azimuth < 6.2831855f; azimuth += step)
+        for (float azimuth = 0; azimuth < 2 * Pi; azimuth += step)
             m_directions[m_count++] = { std::cos(azimuth) * sine, cosine, std::sin(azimuth) * sine };
     }
 };
@@ -269,12 +269,11 @@ void TryDirection(const Difference& difference, const Portal (&faces)[4], const 
 void InitConvexDirections()
 {
     constexpr float Step = 0.5235988f; // 30 degrees
-    constexpr float HalfTurn = 3.1415927f;
     s_allDirections.m_count = 0;
     for (int ring = 0; ring <= 6; ++ring)
     {
         const float sine = std::sin(ring * Step);
-        s_allDirections.AddRing(sine, std::cos(ring * Step), HalfTurn / std::max(6 * sine, 1.0f));
+        s_allDirections.AddRing(sine, std::cos(ring * Step), Pi / std::max(6 * sine, 1.0f));
     }
     s_horizontalDirections.m_count = 0;
     s_horizontalDirections.AddRing(1, 0, Step);

@@ -393,8 +393,7 @@ bool PhysIntersect::ThickRayTest(RayQueryResult* result, const Vec3& start, cons
                                  float radius)
 {
     constexpr Vec3 Around[] = { { 0, 1, 0 }, { 0.707f, -0.707f, 0 }, { -0.707f, -0.707f, 0 } };
-    Matrix44 frame = MatrixIdentity;
-    MatrixFromForward(&frame, delta.Normalized());
+    const Matrix44 frame = MakeFrame(delta.Normalized());
 
     RayQueryResult nearest = { .m_fraction = FLT_MAX };
     for (const Vec3& side : Around)

@@ -241,9 +241,7 @@ void PhysicsMgr::DestroyDynamicObj(PhysObjDyn* object)
 
 const CompdObjCreationData* PhysicsMgr::FindCompoundData(const char* name)
 {
-    GDBHandle handle;
-    GameDB::Find(RESTYPE_COMPOUNDOBJECTCD, name, &handle);
-    return static_cast<const CompdObjCreationData*>(GameDB::GetData(&handle));
+    return GameDB::FindData<CompdObjCreationData>(RESTYPE_COMPOUNDOBJECTCD, name);
 }
 
 BVHObj* PhysicsMgr::CreateBVHObj(const char* name, bool collidesWithStatics)

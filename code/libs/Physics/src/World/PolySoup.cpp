@@ -9,11 +9,6 @@
 
 namespace
 {
-Vec3 ToVec3(const Vec4& v)
-{
-    return { v.x, v.y, v.z };
-}
-
 // Of a coordinate that counts in cells.
 int ClampToGrid(float coordinate, std::uint32_t size)
 {

@@ -42,8 +42,8 @@ void UpdateCellBounds(int cell)
         if (const StaticObj* const object = static_cast<StaticObj*>(link->m_pEntry->m_pData); object->m_pMesh)
             bounds.Add(object->GetWorldBox());
     const auto [centre, half] = bounds.GetBox();
-    s_pData->m_pCells[cell].m_centre = { centre.x, centre.y, centre.z, 0 };
-    s_pData->m_pCells[cell].m_half = { half.x, half.y, half.z, 0 };
+    s_pData->m_pCells[cell].m_centre = ToVec4(centre);
+    s_pData->m_pCells[cell].m_half = ToVec4(half);
 }
 
 void LinkObject(GDBEntry& entry, int cell)
@@ -207,7 +207,7 @@ Box SpPortalMgr::GetCellBounds(int cell)
         return {};
     const Vec4& centre = s_pData->m_pCells[cell].m_centre;
     const Vec4& half = s_pData->m_pCells[cell].m_half;
-    return { { centre.x, centre.y, centre.z }, { half.x, half.y, half.z } };
+    return { ToVec3(centre), ToVec3(half) };
 }
 
 void SpPortalMgr::AddObject(const GDBHandle* object, int cell, const Matrix44& transform)

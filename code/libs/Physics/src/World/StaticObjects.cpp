@@ -52,9 +52,7 @@ StaticObj* PhysicsMgr::CreateStaticObj(const char* name, bool insertAtBuild)
 
 PolySoup* PhysicsMgr::AttachPolySoup(StaticObj* object, const char* mesh)
 {
-    GDBHandle handle;
-    GameDB::Find(RESTYPE_POLYSOUP, mesh, &handle);
-    return object->m_pMesh = static_cast<PolySoup*>(GameDB::GetData(&handle));
+    return object->m_pMesh = GameDB::FindData<PolySoup>(RESTYPE_POLYSOUP, mesh);
 }
 
 StaticObj* PhysicsMgr::CreateStaticObjOfMesh(const char* mesh, bool insertAtBuild)

@@ -1,5 +1,6 @@
 #include "Region/CameraRegions.h"
 
+#include "Base/Utils.h"
 #include "Camera/CameraMgr.h"
 #include "GameSys/GameTimer.h"
 #include "GameUtils/DebugShapes.h"
@@ -12,7 +13,6 @@
 #include "Region/src/RegionLocal.h"
 #include "Region/src/RegionMovies.h"
 
-#include <cstdio>
 #include <utility>
 
 namespace
@@ -64,7 +64,7 @@ bool POICameraRegion::Create(const NamedData* node, GDBHandle* out)
 bool POICameraRegion::Init(const NamedData& node)
 {
     m_poiName = ReadName(node, "POIPosition");
-    snprintf(m_poiText, sizeof m_poiText, "%s", node.GetText("POIText"));
+    CopyText(m_poiText, node.GetText("POIText"));
     m_fieldOfView = node.GetFloat("FieldOfView") * DegreesToRadians;
     m_duration = node.GetFloat("Duration");
     return true;

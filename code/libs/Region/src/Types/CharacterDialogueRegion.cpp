@@ -73,7 +73,7 @@ void CharacterDialogueRegion::JoinCompanions(const NamedData& node)
     m_companion.m_pfnHoldsPlayer = [](void* owner) { return RegionOf(owner).m_inside; };
     m_companion.m_pfnQueueCombatEnterLine = [](void* owner) { RegionOf(owner).SendCombatEnterEvents(); };
     m_companion.m_pfnQueueCombatExitLine = [](void* owner) { RegionOf(owner).SendCombatExitEvents(); };
-    m_companion.m_baseSize = { m_size.x, m_size.y, m_size.z, 0 };
+    m_companion.m_baseSize = ToVec4(m_size);
     m_companion.m_combatScalar = node.GetFloat("CombatScalar");
     CompanionDialogueManager::AddRegion(&m_companion);
 }

@@ -117,7 +117,7 @@ void CoverRegion::Update()
     for (HitMessage hit; ReceiveHit(&m_handle, &hit);)
         ApplyHit(hit);
     if (m_pPhysBox)
-        PlaceRegionHitBox(m_pPhysBox, m_transform);
+        m_pPhysBox->MoveTo(m_transform);
 }
 
 bool CoverRegion::ApplyHit(const HitMessage& hit)

@@ -12,10 +12,7 @@ namespace
 {
 Matrix44 LookAlong(const Vec3& direction, const Vec3& position)
 {
-    Matrix44 frame = MatrixIdentity;
-    MatrixFromForward(&frame, direction.Normalized());
-    frame.SetTranslation(position);
-    return frame;
+    return MakeFrame(direction.Normalized(), position);
 }
 
 struct PathPoint

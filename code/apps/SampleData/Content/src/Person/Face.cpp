@@ -3,13 +3,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 using namespace Anatomy;
 
 namespace
 {
-constexpr float Pi = std::numbers::pi_v<float>;
 constexpr int FramesPerSecond = 30;
 
 enum FacePose

@@ -4,14 +4,11 @@
 #include <algorithm>
 #include <cmath>
 #include <d3d9.h>
-#include <numbers>
 
 using namespace Anatomy;
 
 namespace
 {
-constexpr float Pi = std::numbers::pi_v<float>;
-
 std::uint32_t Darken(std::uint32_t colour, float share)
 {
     const auto channel = [&](int shift)

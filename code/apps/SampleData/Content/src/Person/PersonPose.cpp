@@ -6,13 +6,11 @@
 #include <array>
 #include <bit>
 #include <cmath>
-#include <numbers>
 
 using namespace Anatomy;
 
 namespace
 {
-constexpr float Pi = std::numbers::pi_v<float>;
 constexpr float FramesPerSecond = 30;
 
 Matrix44 Turn(const Vec3& axis, float degrees)
@@ -32,16 +30,6 @@ Matrix44 Yaw(float degrees)
 Matrix44 Roll(float degrees)
 {
     return Turn({ 0, 0, -1 }, degrees);
-}
-
-float Ease(float t)
-{
-    return t * t * (3 - 2 * t);
-}
-
-Vec4 ToVec4(const Vec3& v)
-{
-    return { v.x, v.y, v.z, 0 };
 }
 }
 
@@ -229,7 +217,7 @@ AnimData MakeAnim(const std::vector<PoseKey>& keys)
         const int count = std::lround(keys[key].m_seconds * FramesPerSecond) - anim.m_frames.size();
         for (int frame = 0; frame < count; ++frame)
             anim.m_frames.push_back(
-                PersonPose::Mix(from.m_pose, keys[key].m_pose, Ease(float(frame) / count)).GetBones());
+                PersonPose::Mix(from.m_pose, keys[key].m_pose, Smoothstep(float(frame) / count)).GetBones());
     }
     anim.m_frames.push_back(keys.back().m_pose.GetBones());
     return anim;
@@ -285,16 +273,16 @@ Footfall GetFootfall(const Gait& gait, float phase)
     if (phase < gait.m_stance)
     {
         const float t = phase / gait.m_stance;
-        const float pitch = HeelStrike * Ease(std::max(1 - t / 0.25f, 0.0f)) +
-                            PushOff * Ease(std::max((t - 0.55f) / 0.45f, 0.0f));
+        const float pitch = HeelStrike * Smoothstep(std::max(1 - t / 0.25f, 0.0f)) +
+                            PushOff * Smoothstep(std::max((t - 0.55f) / 0.45f, 0.0f));
         return { reach * (1 - 2 * t), 0, pitch };
     }
     // It leaves and meets the ground moving backwards, as the ground does.
     const float t = (phase - gait.m_stance) / (1 - gait.m_stance);
     const float follow = 0.7f * cycleLength * (1 - gait.m_stance) * t * (1 - t) * (1 - 2 * t);
     const float arc = std::sin(Pi * std::pow(t, 0.8f));
-    return { reach * (2 * Ease(t) - 1) - follow, gait.m_lift * arc,
-             std::lerp(PushOff, HeelStrike, Ease(t)) + 110 * gait.m_lift * arc * (1 - t) };
+    return { reach * (2 * Smoothstep(t) - 1) - follow, gait.m_lift * arc,
+             std::lerp(PushOff, HeelStrike, Smoothstep(t)) + 110 * gait.m_lift * arc * (1 - t) };
 }
 
 PersonPose GetGaitPose(const Gait& gait, float phase)

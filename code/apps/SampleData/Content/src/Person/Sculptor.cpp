@@ -4,11 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 using namespace Anatomy;
-
-constexpr float Pi = std::numbers::pi_v<float>;
 
 Skinning::Skinning(const std::string& bone) : m_weights{ { GetBone(bone), 1 } } {}
 
@@ -22,12 +19,6 @@ Skinning Skinning::Towards(const Skinning& other, float share) const
     return mixed;
 }
 
-float Fade(float value, float from, float to)
-{
-    const float t = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
-    return t * t * (3 - 2 * t);
-}
-
 SkinningAt Stack(std::vector<std::string> bones, float softness)
 {
     std::vector<std::pair<Skinning, float>> joints;
@@ -37,7 +28,7 @@ SkinningAt Stack(std::vector<std::string> bones, float softness)
     {
         Skinning skinning = joints[0].first;
         for (const auto& [bone, height] : joints)
-            if (const float share = Fade(place.y, height - softness, height + softness); share > 0)
+            if (const float share = SmoothRamp(place.y, height - softness, height + softness); share > 0)
                 skinning = skinning.Towards(bone, share);
         return skinning;
     };
@@ -142,8 +133,7 @@ void Sculptor::AddRod(const Vec3& from, const Vec3& to, float fromRadius, float 
                       std::uint32_t colour) const
 {
     constexpr int Sides = 6;
-    Matrix44 axes = MatrixIdentity;
-    MatrixFromForward(&axes, (to - from).Normalized());
+    const Matrix44 axes = MakeFrame((to - from).Normalized());
     const float radii[] = { 0, fromRadius, toRadius, 0 };
     AddSheet(Sides + 1, 4,
              [&](int column, int row) -> Point

@@ -49,7 +49,7 @@ void WriteSwing(PackWriter& pack, const SkeletonData& skeleton, const std::strin
     for (int frame = 0; frame <= Frames; ++frame)
     {
         const float time = static_cast<float>(frame) / Frames;
-        const float degrees = from + (to - from) * time * time * (3 - 2 * time);
+        const float degrees = from + (to - from) * Smoothstep(time);
         std::vector<BoneLocal>& pose = swing.m_frames.emplace_back(skeleton.GetRestPose());
         pose[skeleton.Find("Left")].m_rotation = TurnAbout(WorldUp, -degrees);
         pose[skeleton.Find("Right")].m_rotation = TurnAbout(WorldUp, degrees);

@@ -5,21 +5,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <random>
 
 namespace
 {
 constexpr char FontFamily[] = "menu";
-constexpr float Pi = std::numbers::pi_v<float>;
 constexpr Paint White = { { 1, 1, 1 } };
-
-// From 0 to 1, without a corner at either end.
-float Ease(float value, float from, float to)
-{
-    const float share = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
-    return share * share * (3 - 2 * share);
-}
 
 float GetNoise(float x, float y)
 {
@@ -32,11 +23,11 @@ float GetNoise(float x, float y)
     constexpr float Origin = 1024; // keeps the cells' numbers positive
     const int column = static_cast<int>(x += Origin);
     const int row = static_cast<int>(y += Origin);
-    const float right = Ease(x - column, 0, 1);
+    const float right = SmoothRamp(x - column, 0, 1);
     const auto getEdge = [&](int edge)
     { return getCorner(column, edge) * (1 - right) + getCorner(column + 1, edge) * right; };
     const float lower = getEdge(row);
-    return lower + (getEdge(row + 1) - lower) * Ease(y - row, 0, 1);
+    return lower + (getEdge(row + 1) - lower) * SmoothRamp(y - row, 0, 1);
 }
 
 // Billows, from 0 to 1.
@@ -94,7 +85,7 @@ private:
             {
                 const float distance = GetDistance(point, Art::MoonPlace);
                 return Paint{ Vec3{ 0.015f, 0.025f, 0.075f } +
-                              Vec3{ 0.07f, 0.11f, 0.17f } * Ease(point.y, 4, -2) +
+                              Vec3{ 0.07f, 0.11f, 0.17f } * SmoothRamp(point.y, 4, -2) +
                               Vec3{ 0.3f, 0.37f, 0.45f } * (1 / (1 + 0.55f * distance * distance)) };
             });
     }
@@ -105,9 +96,9 @@ private:
         {
             const ScreenPoint place = { Roll(-Edge, Edge), Roll(-0.8f, -Bottom) };
             const float size = Roll(0, 1);
-            m_canvas.Dot(
-                place, 0.005f + 0.011f * size * size * size,
-                { { 0.85f, 0.9f, 1 }, Roll(0.3f, 0.9f) * Ease(GetDistance(place, Art::MoonPlace), 1.5f, 4) });
+            m_canvas.Dot(place, 0.005f + 0.011f * size * size * size,
+                         { { 0.85f, 0.9f, 1 },
+                           Roll(0.3f, 0.9f) * SmoothRamp(GetDistance(place, Art::MoonPlace), 1.5f, 4) });
         }
     }
 
@@ -119,7 +110,7 @@ private:
             [this](ScreenPoint point)
             {
                 const float seas =
-                    Ease(GetClouds(1.5f * point.x + point.y, 1.5f * point.y - point.x), 0.35f, 0.75f);
+                    SmoothRamp(GetClouds(1.5f * point.x + point.y, 1.5f * point.y - point.x), 0.35f, 0.75f);
                 const float grain = GetClouds(7 * point.x - 5 * point.y, 7 * point.y + 5 * point.x);
                 return Paint{ MoonColour - Vec3{ 0.2f, 0.18f, 0.1f } * (seas + 0.25f * grain),
                               m_canvas.GetCoverage(MoonRadius - GetDistance(point, Art::MoonPlace)) };
@@ -133,9 +124,9 @@ private:
                       {
                           const float light = 1 / (1 + 0.3f * GetDistance(point, Art::MoonPlace));
                           const float density =
-                              Ease(GetClouds(0.4f * point.x + 7, 2.2f * point.y), 0.5f, 0.8f);
+                              SmoothRamp(GetClouds(0.4f * point.x + 7, 2.2f * point.y), 0.5f, 0.8f);
                           return Paint{ Vec3{ 0.3f, 0.36f, 0.52f } * light,
-                                        0.8f * density * Ease(std::abs(point.y - 0.5f), 2, 0.6f) };
+                                        0.8f * density * SmoothRamp(std::abs(point.y - 0.5f), 2, 0.6f) };
                       });
     }
 
@@ -144,10 +135,10 @@ private:
         m_canvas.Wash({ -Edge, Shore }, { Edge, foot + 2 * height },
                       [&](ScreenPoint point)
                       {
-                          const float castleHill = Ease(std::abs(point.x - 3.9f), 3.2f, 0.8f);
+                          const float castleHill = SmoothRamp(std::abs(point.x - 3.9f), 3.2f, 0.8f);
                           const float ridge = foot + height * (GetClouds(frequency * 2 * point.x, foot * 9) -
                                                                0.5f + castleHill * (foot < -1.5f));
-                          const float haze = Ease(point.y, ridge, Shore - 0.4f);
+                          const float haze = SmoothRamp(point.y, ridge, Shore - 0.4f);
                           return Paint{ colour + Vec3{ 0.04f, 0.06f, 0.08f } * haze,
                                         m_canvas.GetCoverage(ridge - point.y) };
                       });
@@ -191,25 +182,26 @@ private:
 
     void PaintMere()
     {
-        m_canvas.Wash(
-            { -Edge, Bottom }, { Edge, Shore },
-            [](ScreenPoint point)
-            {
-                const float depth = Shore - point.y;
-                const float ripples = GetNoise(2.5f * point.x, 26 * point.y);
-                const float path = Ease(std::abs(point.x - Art::MoonPlace.x + 0.6f), 0.7f + 0.7f * depth, 0);
-                return Paint{ Vec3{ 0.02f, 0.035f, 0.07f } +
-                              Vec3{ 0.06f, 0.09f, 0.13f } * (Ease(depth, 1.4f, 0) * (0.7f + 0.3f * ripples)) +
-                              Vec3{ 0.36f, 0.4f, 0.42f } *
-                                  (path * Ease(ripples, 0.45f, 1) * Ease(depth, 0, 0.3f)) };
-            });
+        m_canvas.Wash({ -Edge, Bottom }, { Edge, Shore },
+                      [](ScreenPoint point)
+                      {
+                          const float depth = Shore - point.y;
+                          const float ripples = GetNoise(2.5f * point.x, 26 * point.y);
+                          const float path =
+                              SmoothRamp(std::abs(point.x - Art::MoonPlace.x + 0.6f), 0.7f + 0.7f * depth, 0);
+                          return Paint{ Vec3{ 0.02f, 0.035f, 0.07f } +
+                                        Vec3{ 0.06f, 0.09f, 0.13f } *
+                                            (SmoothRamp(depth, 1.4f, 0) * (0.7f + 0.3f * ripples)) +
+                                        Vec3{ 0.36f, 0.4f, 0.42f } * (path * SmoothRamp(ripples, 0.45f, 1) *
+                                                                      SmoothRamp(depth, 0, 0.3f)) };
+                      });
     }
 
     void PaintThicket()
     {
         m_canvas.Wash({ -Edge, Bottom }, { Edge, -3 },
                       [](ScreenPoint point) {
-                          return Paint{ Bramble.m_colour, Ease(point.y, -3, -3.6f) };
+                          return Paint{ Bramble.m_colour, SmoothRamp(point.y, -3, -3.6f) };
                       });
         for (float x = -Edge; x < Edge; x += Roll(0.3f, 0.6f))
             Grow({ x, -3.8f }, Pi / 2 + Roll(-0.9f, 0.9f), Roll(1, 1.7f) + 0.035f * x * x, 0.045f,
@@ -329,10 +321,11 @@ void AddArtwork(PackWriter& pack)
 
     const auto add = [&](const char* name, const Picture& picture) { AddScreenTexture(pack, name, picture); };
     add(Night, NightPainter().PaintAll());
-    add(Band, PaintSoftly(White.m_colour, [](float x, float) { return Ease(x, 1, 0.2f); }));
-    add(Shade, PaintSoftly({}, [](float x, float y) { return Ease(x, 1, 0.6f) * Ease(y, 1, 0.4f); }));
-    add(Glow, PaintSoftly(White.m_colour,
-                          [](float x, float y) { return std::pow(Ease(std::hypot(x, y), 1, 0), 2.0f); }));
+    add(Band, PaintSoftly(White.m_colour, [](float x, float) { return SmoothRamp(x, 1, 0.2f); }));
+    add(Shade,
+        PaintSoftly({}, [](float x, float y) { return SmoothRamp(x, 1, 0.6f) * SmoothRamp(y, 1, 0.4f); }));
+    add(Glow, PaintSoftly(White.m_colour, [](float x, float y)
+                          { return std::pow(SmoothRamp(std::hypot(x, y), 1, 0), 2.0f); }));
     add(Vine, PaintVine());
     add(Thorn, PaintShape({ { 0.9f, 0 },
                             { -0.1f, 0.25f },

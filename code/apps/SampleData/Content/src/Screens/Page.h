@@ -41,7 +41,6 @@ public:
     // Where the next row stands, and how wide it is.
     void MoveTo(ScreenPoint place, float width, float rowHeight = RowHeight);
     float TakeRoom(float height); // returns its middle
-    float GetLeft() const { return m_place.x - m_width / 2; }
     float GetRight() const { return m_place.x + m_width / 2; }
 
     TextWriter Label(ScreenPoint place, const std::string& text, Art::FontSize size = Art::NORMAL,
