@@ -68,6 +68,7 @@ class MissionMgr
 public:
     static constexpr int MissionCount = 33;    // of g_missionNames; as an index: none
     static constexpr int SubMissionCount = 21; // of g_missionNodeNames; likewise
+    static constexpr int ChapterCount = 12;
     static constexpr char VideoMission[] = "missionplayvideo";
 
     static void Init();
@@ -178,7 +179,7 @@ public:
     static bool AdvanceFurthestProgress(std::int32_t missionHash); // true when it has moved
     static void SaveProgress();
 
-    static int GetChapterIndex(std::int32_t nameHash); // from 0; 12 for what is no step
+    static int GetChapterIndex(std::int32_t nameHash); // from 0; ChapterCount for what is no step
     static int GetCurrentChapter();                    // 1 to 13, or 0
     static int GetFurthestChapter();                   // 13 after the credits
     static void AwardChapterAchievement(int chapterIndex);

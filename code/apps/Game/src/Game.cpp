@@ -365,7 +365,7 @@ void Game::LoadLocationAndMission(const LocationLoad& load)
     if (load.m_saveStates && hasMission && strcmp(mission, "NoMission") != 0 &&
         !StartsWith(mission, "mis_08a_viaduct_giants_battle"))
         SaveProgress(true);
-    if (hasMission && strcmp(path, "missionplayvideo") != 0)
+    if (hasMission && strcmp(path, MissionMgr::VideoMission) != 0)
         MusicConductor::PostMusicEvent(MusicConductor::GetCurrentMusicEvent());
 
     // The clock starts anew: the load took no time.
@@ -401,7 +401,7 @@ void Game::LoadSavedGame()
                              .m_byFileName = true,
                              .m_restoreFromSave = true,
                              .m_unloadOutgoingDelta = true });
-    if (MissionMgr::HasCheckpoint() || strcmp(mission, "missionplayvideo") == 0)
+    if (MissionMgr::HasCheckpoint() || strcmp(mission, MissionMgr::VideoMission) == 0)
         return;
     const StoryNode* node = MissionMgr::FindStoryNode(mission);
     if (node && node->m_kind == STORY_VIDEO)

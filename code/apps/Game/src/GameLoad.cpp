@@ -22,7 +22,6 @@
 namespace
 {
 constexpr char NoMission[] = "NoMission";
-constexpr char PlayVideo[] = "missionplayvideo";
 
 enum class JobKind
 {
@@ -90,7 +89,7 @@ bool RunLocationJob()
     const bool hasMission = s_job.m_mission[0] != '\0';
     if (hasMission && strcmp(s_job.m_mission, NoMission) != 0)
         LevelMgr::SetMission(s_job.m_mission, load.m_byFileName);
-    if (strcmp(s_job.m_mission, PlayVideo) == 0)
+    if (strcmp(s_job.m_mission, MissionMgr::VideoMission) == 0)
         MissionMgr::InitLevelMission();
     else if (hasMission)
         LevelMgr::CreateImmediateEntities();

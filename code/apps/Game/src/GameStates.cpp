@@ -29,7 +29,6 @@
 #include "SoundEngine/SoundEngine.h"
 #include "VideoPlayer/VideoPlayer.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
-#include "gfx/GfxLUT.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -54,11 +53,6 @@ constexpr const char* PauseScreens[] = {
 void PostGlobalEvent(const char* name)
 {
     AudioManager::PostEventByName(name, AudioManager::GetGlobalObject());
-}
-
-void BlendMenuLook(float target)
-{
-    GfxLUT::SetBlendTarget(target, g_realTimeClock.m_totalSeconds);
 }
 
 void ShowVignette()

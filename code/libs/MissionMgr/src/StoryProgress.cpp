@@ -12,7 +12,6 @@
 namespace
 {
 constexpr int ChapterStarts[] = { 16, 19 }; // in g_missionNames; the demo has two of the story's chapters
-constexpr int ChapterCount = 12;
 constexpr int DifficultyCount = 3;
 constexpr char Credits[] = "credits";
 

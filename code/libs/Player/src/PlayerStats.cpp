@@ -6,6 +6,7 @@
 #include "GameDB/GameDB.h"
 #include "LevelMgr/SaveMgr.h"
 #include "MissionMgr/MissionMgr.h"
+#include "Npc/NPCType.h"
 #include "Player/InventoryMgr.h"
 #include "Spells/SpellType.h"
 #include "gfx/GfxFont.h"
@@ -14,9 +15,7 @@
 
 namespace
 {
-constexpr int ChapterCount = 12;
 constexpr int AchievementCount = 64;
-constexpr int UncountedKind = 26; // of entities
 
 PlayerStatsData s_stats;
 std::uint64_t s_achievements; // of this run
@@ -52,8 +51,8 @@ void PlayerStats::WriteToSaveData()
 
 bool PlayerStats::MarkChapterComplete(int chapter, int difficulty)
 {
-    constexpr std::int32_t AllChapters = (1 << ChapterCount) - 1;
-    if (chapter < 0 || chapter >= ChapterCount || difficulty < 0 ||
+    constexpr std::int32_t AllChapters = (1 << MissionMgr::ChapterCount) - 1;
+    if (chapter < 0 || chapter >= MissionMgr::ChapterCount || difficulty < 0 ||
         difficulty >= std::ssize(s_stats.m_chapters))
         return false;
     std::int32_t& chapters = s_stats.m_chapters[difficulty];
@@ -81,7 +80,7 @@ bool PlayerStats::HasAchievement(int id)
 void PlayerStats::CountDefeat(const GDBHandle* other, int spell, std::uint32_t flags)
 {
     if (const GDBEntry* entry = other ? GameDB::GetEntry(other) : nullptr;
-        entry && entry->m_subtype == UncountedKind)
+        entry && entry->m_subtype == NPC_SMALL_SPIDER)
         return;
     const auto has = [flags](std::uint32_t wanted) { return (flags & wanted) == wanted; };
     ++s_stats.m_defeated;

@@ -23,12 +23,12 @@ using CeFrontEnd::ItemList;
 namespace
 {
 constexpr int SameScreenAgain = -2; // as the row of a filling
-constexpr int LockedImage = ChapterSelect::ChapterCount;
+constexpr int LockedImage = MissionMgr::ChapterCount;
 constexpr std::uint32_t LockedColour = 0xFF404040;
 
 constexpr AkUniqueID MusicStateGroup = 0xD3C442A6;
 constexpr AkUniqueID LayerStates[] = { 0x09A2C03E, 0xEDBB1592, 0xC7F2DF56 };
-constexpr AkUniqueID ChapterStates[ChapterSelect::ChapterCount] = {
+constexpr AkUniqueID ChapterStates[MissionMgr::ChapterCount] = {
     0xD7E78174, 0xD7E78177, 0xD7E78176, 0xD7E78171, 0xD7E78170, 0xD7E78173,
     0xD7E78172, 0xD7E7817D, 0xD7E7817C, 0x5570C9AC, 0x5570C9AD, 0x5570C9AE,
 };
@@ -53,7 +53,7 @@ bool IsOpen(int chapter)
 
 void Fill(ItemList* list)
 {
-    for (int chapter = 0; chapter < ChapterSelect::ChapterCount; ++chapter)
+    for (int chapter = 0; chapter < MissionMgr::ChapterCount; ++chapter)
     {
         const bool isOpen = IsOpen(chapter);
         list->AddItem(RowName(isOpen ? "CHP_%d_FE_NA" : "CHP_%d_LOCKED", chapter + 1),
@@ -83,7 +83,7 @@ void ShowImage(int image, bool onSecond, const char* movieSuffix)
 
 void SelectBoard(int ofChapter)
 {
-    if (s_selection.m_chapter < ChapterSelect::ChapterCount)
+    if (s_selection.m_chapter < MissionMgr::ChapterCount)
         LeaderboardScreen::SetPendingBoard(2 * s_selection.m_chapter + ofChapter);
 }
 

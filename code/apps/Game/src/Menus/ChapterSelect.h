@@ -12,7 +12,6 @@ class ItemList;
 class ChapterSelect
 {
 public:
-    static constexpr int ChapterCount = 12;
     static constexpr int NoChapter = -1;
 
     static void Init();

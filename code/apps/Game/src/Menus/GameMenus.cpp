@@ -5,13 +5,11 @@
 #include "Game/GameSettings.h"
 #include "Game/MusicPlayer.h"
 #include "GameDB/NamedData.h"
-#include "GameSys/GameTimer.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MenuTools.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerStats.h"
 #include "VideoPlayer/VideoPlayer.h"
-#include "gfx/GfxLUT.h"
 
 namespace
 {
@@ -56,11 +54,6 @@ void ResetAudio(CeScreen* screen)
     Game::ReadOptionsFromScreen(screen);
 }
 
-void BlendBlur(float target)
-{
-    GfxLUT::SetBlendTarget(target, g_realTimeClock.m_totalSeconds);
-}
-
 constexpr MenuCommand PauseCommands[] = {
     { "Quit", Quit },
     { "ChangeAimMode+", ChangeAimAssist<1> },
@@ -81,8 +74,8 @@ constexpr MenuCommand PauseCommands[] = {
     { "ResetBrightness", ResetBrightness },
     { "ShowController", [](CeScreen*) { Game::OpenScreen("PM_CC_SCN"); } },
     { "ResetAudio", ResetAudio },
-    { "BlurOn", [](CeScreen*) { BlendBlur(1); } },
-    { "BlurOff", [](CeScreen*) { BlendBlur(0); } },
+    { "BlurOn", [](CeScreen*) { BlendMenuLook(1); } },
+    { "BlurOff", [](CeScreen*) { BlendMenuLook(0); } },
 };
 
 constexpr MenuCommand GameCommands[] = {

@@ -49,7 +49,7 @@ const char* ChooseHint(const char* mission)
     if (!g_frontEndFlow.m_firstLoadHint)
         return Hints[rand() % HintCount];
     g_frontEndFlow.m_firstLoadHint = false;
-    return strcmp(mission, "missionplayvideo") == 0 ? MissionMgr::GetMissionAfterVideo() : mission;
+    return strcmp(mission, MissionMgr::VideoMission) == 0 ? MissionMgr::GetMissionAfterVideo() : mission;
 }
 
 // For data without a screen: the word, and a growing row of dots.

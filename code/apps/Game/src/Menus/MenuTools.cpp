@@ -1,8 +1,10 @@
 #include "MenuTools.h"
 
 #include "Base/Log.h"
+#include "GameSys/GameTimer.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 #include "ceFrontEnd/CeScreen.h"
+#include "gfx/GfxLUT.h"
 
 #include <cstdio>
 #include <cstring>
@@ -31,6 +33,11 @@ void PlayMovieOfScreen(CeScreen* screen, const char* suffix)
     char name[256];
     snprintf(name, sizeof name, "%s%s", screen->GetName(), suffix);
     PlayNamedMovie(name, screen);
+}
+
+void BlendMenuLook(float target)
+{
+    GfxLUT::SetBlendTarget(target, g_realTimeClock.m_totalSeconds);
 }
 
 bool RunMenuCommand(std::span<const MenuCommand> commands, const char* name, CeScreen* screen)

@@ -20,6 +20,9 @@ void PlayNamedMovie(const char* name, CeScreen* owner = nullptr); // once
 // The movie that is named after its screen.
 void PlayMovieOfScreen(CeScreen* screen, const char* suffix);
 
+// How far the world behind a menu is blurred and graded, from 0 to 1. It gets there in real time.
+void BlendMenuLook(float target);
+
 // A word that screens send as the data of an event.
 struct MenuCommand
 {

@@ -1,12 +1,12 @@
 #include "MiniScoreboard.h"
 
-#include "ChapterSelect.h"
 #include "Game/GameSettings.h"
 #include "GameUtils/RaceTime.h"
 #include "GameUtils/RowName.h"
 #include "LeaderboardScreen.h"
 #include "MenuTools.h"
 #include "MissionMgr/ChallengeMgr.h"
+#include "MissionMgr/MissionMgr.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 #include "ceFrontEnd/GameEventManager.h"
 
@@ -58,7 +58,7 @@ void MiniScoreboard::Show(CeScreen* screen, int chapter)
     if (!screen)
         return;
     ClearRows();
-    if (chapter >= 0 && chapter < ChapterSelect::ChapterCount)
+    if (chapter >= 0 && chapter < MissionMgr::ChapterCount)
         for (const std::int32_t time : g_gameSettings.m_challengeResults[chapter + 1])
         {
             if (time == -1)

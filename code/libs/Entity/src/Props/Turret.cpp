@@ -7,6 +7,7 @@
 #include "GameSys/GameTimer.h"
 #include "GameUtils/DebugShapes.h"
 #include "GameUtils/GameUtils.h"
+#include "Npc/NPCType.h"
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "Spells/HitMessage.h"
@@ -18,7 +19,6 @@
 
 namespace
 {
-constexpr int CasterKind = 18;
 constexpr int MissesAfterDeath = 5;
 constexpr float LeadSpeed = 200;      // what it takes its shots to fly at
 constexpr float StillSquared = 0.01f; // of the hero's speed, and of the lead
@@ -89,7 +89,7 @@ void CastSpell(const Turret& turret, const Vec3& point)
     const Vec3 direction = (point - turret.m_matrix.GetTranslation()).Normalized();
     SpellCastParams params;
     params.m_caster = turret.m_handle;
-    params.m_casterKind = CasterKind;
+    params.m_casterKind = NPC_NEUTRAL;
     params.m_side = TargetCategory::Evil;
     params.m_aim = { &turret.m_matrix, &turret.m_matrix, &direction, &point };
     params.m_flags = SPELL_FLAG_SCRIPTED;

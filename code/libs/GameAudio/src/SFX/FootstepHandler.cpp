@@ -1,6 +1,7 @@
 #include "GameAudio/FootstepHandler.h"
 
 #include "Audio/AudioManager.h"
+#include "Entity/Terrain.h"
 #include "GameAudio/AudioDataLoader.h"
 #include "GameUtils/HitMaterial.h"
 #include "Physics/PhysObj.h"
@@ -15,8 +16,7 @@ constexpr AkUniqueID MaterialGroup = AudioManager::GetIDFromString("Surface_Mate
 constexpr AkUniqueID MovementGroup = AudioManager::GetIDFromString("Movement_Speed");
 constexpr AkUniqueID StepWithoutBank = 0x3266639D;
 
-constexpr float ProbeReach = 2;  // above and below the character
-constexpr int CarpetedKind = 68; // the entities whose plain surface is carpet
+constexpr float ProbeReach = 2; // above and below the character
 
 AkUniqueID GetMovement(std::uint32_t kind)
 {
@@ -38,7 +38,7 @@ const char* FindFloorMaterial(const Vec3& position)
     int kind = -1;
     if (!GameDB::GetData(&hit.m_pObject->m_owner, nullptr, &kind))
         FATAL("Missing footstep resource");
-    return kind == CarpetedKind ? "COL_Carpet" : material;
+    return kind == Terrain::Kind ? "COL_Carpet" : material;
 }
 
 // False while the floor's bank is not there.
