@@ -7,18 +7,11 @@
 #include "SampleData/Formats/SkeletonData.h"
 #include "gfx/Gfx.h"
 #include "tests/support/DataTest.h"
+#include "tests/support/Near.h"
 #include "tests/support/TestFolder.h"
 #include "tests/support/TestSupport.h"
 
 #include <cmath>
-
-inline testing::AssertionResult IsNear(const Vec3& a, const Vec3& b, float tolerance = 1e-4f)
-{
-    if (Distance(a, b) <= tolerance)
-        return testing::AssertionSuccess();
-    return testing::AssertionFailure()
-           << a.x << " " << a.y << " " << a.z << ", not " << b.x << " " << b.y << " " << b.z;
-}
 
 inline Quat Turn(const Vec3& axis, float degrees)
 {

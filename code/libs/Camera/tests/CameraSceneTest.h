@@ -8,6 +8,7 @@
 #include "SampleData/Content/Cameras.h"
 #include "Spells/tests/SpellSceneTest.h"
 #include "tests/support/HostMessage.h"
+#include "tests/support/Near.h"
 
 // The yard, as the renderer is told to see it.
 class CameraSceneTest : public SpellSceneTest
@@ -23,8 +24,7 @@ protected:
 
     static testing::AssertionResult IsAt(const Vec3& actual, const Vec3& expected, float tolerance = 0.01f)
     {
-        return testing::AssertionResult(Distance(actual, expected) <= tolerance)
-               << "it is at " << actual.x << ", " << actual.y << ", " << actual.z;
+        return IsNear(actual, expected, tolerance);
     }
 
     template<class Entity>

@@ -61,10 +61,5 @@ protected:
         Step(2);
     }
 
-    static Matrix44 At(const Vec3& position)
-    {
-        Matrix44 matrix = MatrixIdentity;
-        matrix.SetTranslation(position);
-        return matrix;
-    }
+    static Matrix44 At(const Vec3& position) { return MakeTranslation(position); }
 };

@@ -2,6 +2,7 @@
 
 #include "Nav/tests/NavWorld.h"
 #include "tests/support/DataTest.h"
+#include "tests/support/Near.h"
 #include "tests/support/TestSupport.h"
 
 #include <ostream>
@@ -28,7 +29,5 @@ inline void PrintTo(const NavCell& cell, std::ostream* out)
 
 inline testing::AssertionResult IsAt(const Vec3& actual, const Vec3& expected, float tolerance = 0.001f)
 {
-    if (Distance(actual, expected) <= tolerance)
-        return testing::AssertionSuccess();
-    return testing::AssertionFailure() << "it is at " << actual.x << ", " << actual.y << ", " << actual.z;
+    return IsNear(actual, expected, tolerance);
 }

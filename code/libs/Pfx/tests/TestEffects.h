@@ -3,6 +3,7 @@
 #include "Base/StreamMgr.h"
 #include "Pfx/src/PfxLocal.h"
 #include "SampleData/Formats/EffectData.h"
+#include "tests/support/Near.h"
 #include "tests/support/TestFolder.h"
 
 #include <cmath>
@@ -89,10 +90,3 @@ private:
     static inline PfxEffectDefinition* s_loaded;
     std::vector<StreamPack*> m_packs;
 };
-
-inline testing::AssertionResult IsNear(const Vec3& actual, const Vec3& expected, float tolerance = 0.001f)
-{
-    if (Distance(actual, expected) <= tolerance)
-        return testing::AssertionSuccess();
-    return testing::AssertionFailure() << actual.x << ", " << actual.y << ", " << actual.z;
-}

@@ -2,6 +2,7 @@
 
 #include "Physics/tests/PhysicsWorld.h"
 #include "tests/support/DataTest.h"
+#include "tests/support/Near.h"
 
 class PhysicsTest : public DataTest, protected PhysicsWorld
 {
@@ -17,11 +18,3 @@ protected:
         DataTest::TearDown();
     }
 };
-
-inline testing::AssertionResult IsNear(const Vec3& v, const Vec3& expected, float tolerance = 1e-4f)
-{
-    if (Distance(v, expected) <= tolerance)
-        return testing::AssertionSuccess();
-    return testing::AssertionFailure() << v.x << ' ' << v.y << ' ' << v.z << " is not " << expected.x << ' '
-                                       << expected.y << ' ' << expected.z;
-}
