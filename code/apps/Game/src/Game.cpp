@@ -31,7 +31,6 @@
 #include "GameAudio/Subtitles.h"
 #include "GameDB/GameDB.h"
 #include "GameSys/GameTimer.h"
-#include "GameSys/Input.h"
 #include "GameUtils/ItemList.h"
 #include "GameUtils/OnScreenText.h"
 #include "InteractionMgr/InteractionMgr.h"

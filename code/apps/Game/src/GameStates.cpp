@@ -30,7 +30,6 @@
 #include "VideoPlayer/VideoPlayer.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <utility>

@@ -58,8 +58,6 @@
 #include "gfx/GfxContext.h"
 #include "gfx/RenderTargets.h"
 
-#include <iterator>
-
 std::uint64_t g_processorFrequency;
 
 namespace

@@ -3,7 +3,6 @@
 #include "AI/TargetMgr.h"
 #include "Camera/CameraMgr.h"
 #include "Camera/src/CameraDebug.h"
-#include "Camera/src/CameraMath.h"
 #include "Entity/GameEffect.h"
 #include "Game/GameSettings.h"
 #include "GameSys/Input.h"

@@ -5,7 +5,6 @@
 #include "Camera/SplineCamera.h"
 #include "Camera/src/Aiming.h"
 #include "Camera/src/CameraList.h"
-#include "Camera/src/CameraMath.h"
 #include "Game/GameSettings.h"
 #include "GameSys/Input.h"
 #include "GameUtils/DebugShapes.h"

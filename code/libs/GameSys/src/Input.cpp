@@ -1,6 +1,5 @@
 #include "GameSys/Input.h"
 
-#include "Base/Utils.h"
 #include "GameSys/src/InputBindings.h"
 #include "GameSys/src/InputDevices.h"
 #include "GameSys/src/InputLocal.h"
@@ -8,8 +7,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
-#include <cstring>
-#include <utility>
 
 InputState g_inputState;
 

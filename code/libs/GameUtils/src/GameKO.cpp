@@ -8,7 +8,6 @@
 #include "GameUtils/ProbeRay.h"
 #include "Nav/NavMgr.h"
 #include "Physics/PhysicsMgr.h"
-#include "Physics/SpPortalMgr.h"
 
 #include <iterator>
 #include <span>

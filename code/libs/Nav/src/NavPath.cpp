@@ -6,7 +6,6 @@
 #include "gfx/GfxUtils.h"
 
 #include <cfloat>
-#include <cmath>
 
 bool NavPlanToken;
 

@@ -14,7 +14,6 @@
 #include "Region/RegionMgr.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
 #include <utility>
 

@@ -7,7 +7,6 @@
 #include "Player/PlayerMgr.h"
 #include "Player/src/Hero.h"
 #include "Player/src/ItemNotice.h"
-#include "Spells/SpellsMgr.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -5,8 +5,6 @@
 #include "gfx/GfxScopes.h"
 #include "gfx/GfxShader.h"
 
-#include <algorithm>
-
 namespace
 {
 GfxLensVignetteEffect s_vignettes[2];

@@ -1,7 +1,5 @@
 #include "gfx/Gfx.h"
 
-#include <cmath>
-
 bool WorldToScreen(const Matrix44& projection, const Matrix44& view, Vec3* out, const Vec3& point, bool force)
 {
     const Vec4 clip = (view * projection).Transform({ point.x, point.y, point.z, 1 });

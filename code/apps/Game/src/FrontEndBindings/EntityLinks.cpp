@@ -13,7 +13,6 @@
 #include "Entity/SlowMotionControl.h"
 #include "Game/FrontEndGameBindings.h"
 #include "GameDB/EntityRef.h"
-#include "GameUtils/GameGeometry.h"
 #include "GameUtils/GameUtils.h"
 #include "GameUtils/LegIK.h"
 #include "Links.h"

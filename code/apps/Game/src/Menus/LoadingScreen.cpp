@@ -1,7 +1,6 @@
 #include "Game/LoadingScreen.h"
 
 #include "Audio/AudioManager.h"
-#include "Base/Names.h"
 #include "Game/AutosaveScreen.h"
 #include "Game/FrontEnd.h"
 #include "Game/Game.h"

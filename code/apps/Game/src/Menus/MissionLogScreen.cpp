@@ -11,7 +11,6 @@
 #include "ceFrontEnd/GameEventManager.h"
 
 #include <array>
-#include <cstdio>
 #include <cstring>
 
 namespace

@@ -4,9 +4,6 @@
 #include "SampleData/Content/Things.h"
 #include "SampleData/Formats/CollisionMeshData.h"
 
-#include <algorithm>
-#include <cmath>
-
 namespace
 {
 constexpr int RoundSides = 16;

@@ -1,7 +1,5 @@
 #include "Camera/EasedValue.h"
 
-#include "Camera/src/CameraMath.h"
-
 float EasedValue::Key::EaseFrom(float from, float now)
 {
     m_done = m_done || now - m_start >= m_duration;

@@ -1,7 +1,6 @@
 #include "Entity/HitBox.h"
 
 #include "Entity/EntityRecord.h"
-#include "Entity/src/Props/PropParts.h"
 #include "GameUtils/GameUtils.h"
 #include "Physics/PhysicsMgr.h"
 #include "Physics/SpPortalMgr.h"

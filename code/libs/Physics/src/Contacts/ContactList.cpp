@@ -6,7 +6,6 @@
 #include "Physics/src/World/PhysObjects.h"
 
 #include <algorithm>
-#include <cmath>
 #include <new>
 
 namespace

@@ -8,7 +8,6 @@
 #include "gfx/GfxLUT.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace
 {
