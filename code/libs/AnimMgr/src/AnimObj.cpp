@@ -7,7 +7,7 @@
 #include "AnimMgr/MoveTreeCtrl.h"
 #include "AnimMgr/Skeleton.h"
 #include "AnimMgr/src/AnimMemory.h"
-#include "AnimMgr/src/PoseMath.h"
+#include "AnimMgr/src/Poses/PoseMath.h"
 
 #include <bit>
 #include <cmath>

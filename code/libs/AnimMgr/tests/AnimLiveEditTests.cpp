@@ -2,7 +2,7 @@
 #include "AnimMgr/AnimLayers.h"
 #include "AnimMgr/MoveTreeCtrl.h"
 #include "AnimMgr/src/AnimOverlay.h"
-#include "AnimMgr/src/CanTextParser.h"
+#include "AnimMgr/src/LiveEdit/CanTextParser.h"
 #include "AnimMgr/tests/AnimTest.h"
 #include "SampleData/Formats/MoveTreeData.h"
 #include "tests/support/HostMessage.h"

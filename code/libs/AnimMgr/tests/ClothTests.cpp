@@ -1,4 +1,4 @@
-#include "AnimMgr/src/Noise.h"
+#include "AnimMgr/src/Cloth/Noise.h"
 #include "AnimMgr/tests/AnimTest.h"
 #include "SampleData/Formats/ClothData.h"
 

@@ -3,7 +3,7 @@
 
 #include "AnimMgr/Skeleton.h"
 #include "AnimMgr/src/AnimMemory.h"
-#include "AnimMgr/src/PoseMath.h"
+#include "AnimMgr/src/Poses/PoseMath.h"
 
 #include <utility>
 

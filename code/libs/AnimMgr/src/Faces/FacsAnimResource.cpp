@@ -1,6 +1,6 @@
 #include "AnimMgr/FacsAnimResource.h"
 
-#include "AnimMgr/src/FrameBlocks.h"
+#include "AnimMgr/src/Resources/FrameBlocks.h"
 
 #include <bit>
 #include <span>

@@ -1,5 +1,5 @@
 #include "AnimMgr/AnimOutput.h"
-#include "AnimMgr/src/PoseMath.h"
+#include "AnimMgr/src/Poses/PoseMath.h"
 
 #include <algorithm>
 #include <cfloat>

@@ -1,11 +1,11 @@
-#include "AnimMgr/src/MoveTreeBuilder.h"
+#include "AnimMgr/src/LiveEdit/MoveTreeBuilder.h"
 
 #include "AnimMgr/AnimCommonInfo.h"
 #include "AnimMgr/AnimLayers.h"
 #include "AnimMgr/AnimObj.h"
 #include "AnimMgr/MoveTreeCtrl.h"
 #include "AnimMgr/src/AnimMemory.h"
-#include "AnimMgr/src/CanMoveTree.h"
+#include "AnimMgr/src/LiveEdit/CanMoveTree.h"
 
 #include <algorithm>
 #include <cstdlib>

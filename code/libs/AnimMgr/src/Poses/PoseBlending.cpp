@@ -3,7 +3,7 @@
 #include "AnimMgr/AnimOutput.h"
 #include "AnimMgr/AnimResource.h"
 #include "AnimMgr/Skeleton.h"
-#include "AnimMgr/src/PoseMath.h"
+#include "AnimMgr/src/Poses/PoseMath.h"
 
 #include <algorithm>
 

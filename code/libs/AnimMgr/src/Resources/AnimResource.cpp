@@ -1,6 +1,6 @@
 #include "AnimMgr/AnimResource.h"
 
-#include "AnimMgr/src/FrameBlocks.h"
+#include "AnimMgr/src/Resources/FrameBlocks.h"
 
 // The place of the bone's key among the frame's, or -1.
 static int FindKey(const AnimVectorKey* keys, std::uint32_t count, int bone)

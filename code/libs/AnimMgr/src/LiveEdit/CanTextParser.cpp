@@ -1,4 +1,4 @@
-#include "AnimMgr/src/CanTextParser.h"
+#include "AnimMgr/src/LiveEdit/CanTextParser.h"
 
 #include <algorithm>
 #include <cstdlib>

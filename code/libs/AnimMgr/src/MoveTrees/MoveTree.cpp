@@ -2,8 +2,8 @@
 
 #include "AnimMgr/AnimCommonInfo.h"
 #include "AnimMgr/AnimResource.h"
-#include "AnimMgr/src/PackReferences.h"
-#include "AnimMgr/src/StoredImage.h"
+#include "AnimMgr/src/Resources/PackReferences.h"
+#include "AnimMgr/src/Resources/StoredImage.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "AnimMgr/MoveTree.h"
-#include "AnimMgr/src/CanTextParser.h"
+#include "AnimMgr/src/LiveEdit/CanTextParser.h"
 #include "Base/IndexedPool.h"
 
 // Shows what is wrong with an edit. Returns false.

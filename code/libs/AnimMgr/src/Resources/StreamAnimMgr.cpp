@@ -2,7 +2,7 @@
 
 #include "AnimMgr/AnimResource.h"
 #include "AnimMgr/FacsAnimResource.h"
-#include "AnimMgr/src/FrameBlocks.h"
+#include "AnimMgr/src/Resources/FrameBlocks.h"
 #include "Base/StreamDataMgr.h"
 #include "Base/SysMgr.h"
 

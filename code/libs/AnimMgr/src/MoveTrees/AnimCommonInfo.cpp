@@ -2,8 +2,8 @@
 
 #include "AnimMgr/Skeleton.h"
 #include "AnimMgr/src/AnimMemory.h"
-#include "AnimMgr/src/PackReferences.h"
-#include "AnimMgr/src/StoredImage.h"
+#include "AnimMgr/src/Resources/PackReferences.h"
+#include "AnimMgr/src/Resources/StoredImage.h"
 
 #include <algorithm>
 #include <bit>

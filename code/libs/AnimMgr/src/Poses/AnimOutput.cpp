@@ -2,7 +2,7 @@
 #include "AnimMgr/AnimOutput.h"
 
 #include "AnimMgr/Skeleton.h"
-#include "AnimMgr/src/PoseMath.h"
+#include "AnimMgr/src/Poses/PoseMath.h"
 #include "gfx/Gfx.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "AnimMgr/WrinkleAnim.h"
 
 #include "AnimMgr/AnimOutput.h"
-#include "AnimMgr/src/PackReferences.h"
+#include "AnimMgr/src/Resources/PackReferences.h"
 
 #include <algorithm>
 

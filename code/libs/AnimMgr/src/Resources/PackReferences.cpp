@@ -1,4 +1,4 @@
-#include "AnimMgr/src/PackReferences.h"
+#include "AnimMgr/src/Resources/PackReferences.h"
 
 #include "Base/SysMgr.h"
 

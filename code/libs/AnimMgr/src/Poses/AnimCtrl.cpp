@@ -1,7 +1,7 @@
 #include "AnimMgr/AnimCtrl.h"
 
 #include "AnimMgr/AnimResource.h"
-#include "AnimMgr/src/PoseMath.h"
+#include "AnimMgr/src/Poses/PoseMath.h"
 
 #include <algorithm>
 

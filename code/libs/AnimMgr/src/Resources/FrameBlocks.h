@@ -3,8 +3,8 @@
 // What the frame blocks of AnimResource and FacsAnimResource have in common.
 
 #include "AnimMgr/AnimResource.h"
-#include "AnimMgr/src/PackReferences.h"
-#include "AnimMgr/src/StoredImage.h"
+#include "AnimMgr/src/Resources/PackReferences.h"
+#include "AnimMgr/src/Resources/StoredImage.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,6 +1,6 @@
 #include "AnimMgr/Skeleton.h"
 
-#include "AnimMgr/src/PackReferences.h"
+#include "AnimMgr/src/Resources/PackReferences.h"
 
 #include <cstring>
 

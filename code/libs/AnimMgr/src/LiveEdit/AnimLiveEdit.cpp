@@ -3,8 +3,8 @@
 #include "AnimMgr/AnimLayers.h"
 #include "AnimMgr/AnimMgr.h"
 #include "AnimMgr/Skeleton.h"
-#include "AnimMgr/src/CanTextParser.h"
-#include "AnimMgr/src/MoveTreeBuilder.h"
+#include "AnimMgr/src/LiveEdit/CanTextParser.h"
+#include "AnimMgr/src/LiveEdit/MoveTreeBuilder.h"
 #include "Base/CommsMessageData.h"
 
 #include <algorithm>

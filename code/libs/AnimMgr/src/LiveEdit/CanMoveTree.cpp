@@ -1,4 +1,4 @@
-#include "AnimMgr/src/CanMoveTree.h"
+#include "AnimMgr/src/LiveEdit/CanMoveTree.h"
 
 #include "AnimMgr/AnimCommonInfo.h"
 #include "AnimMgr/AnimMgr.h"

@@ -1,7 +1,7 @@
 #include "AnimMgr/AnimCloth.h"
 
-#include "AnimMgr/src/PackReferences.h"
-#include "AnimMgr/src/PoseMath.h"
+#include "AnimMgr/src/Resources/PackReferences.h"
+#include "AnimMgr/src/Poses/PoseMath.h"
 
 #include <algorithm>
 

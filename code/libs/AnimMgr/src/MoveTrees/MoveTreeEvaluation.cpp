@@ -4,7 +4,7 @@
 #include "AnimMgr/MoveTreeCtrl.h"
 #include "AnimMgr/Skeleton.h"
 #include "AnimMgr/src/AnimMemory.h"
-#include "AnimMgr/src/PoseMath.h"
+#include "AnimMgr/src/Poses/PoseMath.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "AnimMgr/src/PoseMath.h"
+#include "AnimMgr/src/Poses/PoseMath.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 // One step of a cloth, in world space.
 #include "AnimMgr/AnimClothInstance.h"
-#include "AnimMgr/src/Noise.h"
-#include "AnimMgr/src/PoseMath.h"
+#include "AnimMgr/src/Cloth/Noise.h"
+#include "AnimMgr/src/Poses/PoseMath.h"
 
 #include <cmath>
 
