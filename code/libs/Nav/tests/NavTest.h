@@ -26,8 +26,3 @@ inline void PrintTo(const NavCell& cell, std::ostream* out)
 {
     *out << "(" << cell.m_column << ", " << cell.m_row << ")";
 }
-
-inline testing::AssertionResult IsAt(const Vec3& actual, const Vec3& expected, float tolerance = 0.001f)
-{
-    return IsNear(actual, expected, tolerance);
-}

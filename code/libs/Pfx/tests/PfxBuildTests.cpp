@@ -59,8 +59,8 @@ TEST_F(PfxBuildDeviceTest, AQuadLiesAroundItsPivotWithTwoFramesOfItsFlipbook)
     Build(3.5 / 8);
     const std::span<const PfxIonBasicVertex> quad = GetVertices();
     ASSERT_EQ(quad.size(), 4u);
-    EXPECT_TRUE(IsNear(quad[0].m_position, { -0.5f, 0, 5 }));
-    EXPECT_TRUE(IsNear(quad[2].m_position, { 1.5f, 4, 5 }));
+    EXPECT_TRUE(IsAt(quad[0].m_position, { -0.5f, 0, 5 }));
+    EXPECT_TRUE(IsAt(quad[2].m_position, { 1.5f, 4, 5 }));
     EXPECT_EQ(quad[0].m_uv, Halves(1, 0.5f, 0.25f, 1));
     EXPECT_EQ(quad[2].m_uv, Halves(0.75f, 0, 0, 0.5f));
     EXPECT_NEAR(quad[0].m_frameBlend, 0.5f, 0.001f);
@@ -77,9 +77,9 @@ TEST_F(PfxBuildDeviceTest, ANewbornStreakLiesAlongWhereItWillGo)
     Build(0);
     const std::span<const PfxIonVertex> quad = GetVertices<PfxIonVertex>();
     ASSERT_EQ(quad.size(), 4u);
-    EXPECT_TRUE(IsNear(quad[1].m_position - quad[0].m_position, { 2, 0, 0 }));
-    EXPECT_TRUE(IsNear(quad[0].m_normal, { 0, 0, -1 }));
-    EXPECT_TRUE(IsNear(quad[0].m_binormal, { 1, 0, 0 }));
+    EXPECT_TRUE(IsAt(quad[1].m_position - quad[0].m_position, { 2, 0, 0 }));
+    EXPECT_TRUE(IsAt(quad[0].m_normal, { 0, 0, -1 }));
+    EXPECT_TRUE(IsAt(quad[0].m_binormal, { 1, 0, 0 }));
     EXPECT_EQ(quad[0].m_colour, 0xFF838383); // white, as light wants it
 }
 
@@ -134,7 +134,7 @@ TEST_F(PfxBuildDeviceTest, AChainNeedsTwoParticlesAndItsTextureRunsAlongIt)
     const float places[][2] = { { 0.15f, 0 }, { 0.05f, 0.5f }, { 0, 0.75f } };
     for (int i = 0; i < 3; ++i)
     {
-        EXPECT_TRUE(IsNear(pairs[2 * i].m_position, { places[i][0], 0.5f, 5 }, 0.01f)) << i;
+        EXPECT_TRUE(IsAt(pairs[2 * i].m_position, { places[i][0], 0.5f, 5 }, 0.01f)) << i;
         EXPECT_EQ(pairs[2 * i + 1].m_uv, Halves(places[i][1], 1, places[i][1], 1)) << i;
     }
 }
@@ -169,7 +169,7 @@ TEST_F(PfxBuildDeviceTest, WeatherWrapsAroundTheCameraUnlessItHasNoRadius)
         m_layer.Key().m_wrapRadius = radius;
         Build(0);
         ASSERT_EQ(GetVertices().size(), 4u);
-        EXPECT_TRUE(IsNear(GetVertices()[0].m_position, place));
+        EXPECT_TRUE(IsAt(GetVertices()[0].m_position, place));
     }
 }
 
@@ -211,7 +211,7 @@ TEST_F(PfxBuildDeviceTest, WhatDoesNotFitASlotIsDropped)
     m_layer.Mesh("box").m_record.m_vertexFormat = PFX_ION_BASIC;
     const PfxVB& slot = Build(0, std::move(pack));
     EXPECT_EQ(slot.m_emitters[0].m_count, PfxVB::MaxInstances);
-    EXPECT_TRUE(IsNear(slot.m_instances[0].GetTranslation(), { 0, 0, 5 }));
+    EXPECT_TRUE(IsAt(slot.m_instances[0].GetTranslation(), { 0, 0, 5 }));
 
     KillAll();
     EffectData three;

@@ -149,7 +149,7 @@ TEST_F(PfxTest, EmitsUpToItsStopAndNeverStepsBack)
     EXPECT_EQ(GetParticles(between).size(), 55u);
     EXPECT_TRUE(GetParticles(never).empty());
     ASSERT_EQ(GetParticles(late).size(), 50u);
-    EXPECT_TRUE(IsNear(GetParticles(late)[0]->m_position, { 2, 0, 0 }));
+    EXPECT_TRUE(IsAt(GetParticles(late)[0]->m_position, { 2, 0, 0 }));
 }
 
 TEST_F(PfxTest, AMovingEffectLeavesAnEvenStream)
@@ -161,11 +161,11 @@ TEST_F(PfxTest, AMovingEffectLeavesAnEvenStream)
     MatrixRotationY(&effect->m_world, Pi / 2);
     effect->m_world.SetTranslation({ 0, 10, 0 });
     Update({ 0.1 });
-    EXPECT_TRUE(IsNear(effect->m_velocity, { 0, 100, 0 }, 0.01f));
+    EXPECT_TRUE(IsAt(effect->m_velocity, { 0, 100, 0 }, 0.01f));
     const std::vector<PfxParticle*> particles = GetParticles(effect);
     for (int i = 1; i < 10; ++i)
-        EXPECT_TRUE(IsNear(particles.at(i)->m_position,
-                           { std::sin(i * Pi / 20), static_cast<float>(i), std::cos(i * Pi / 20) }))
+        EXPECT_TRUE(IsAt(particles.at(i)->m_position,
+                         { std::sin(i * Pi / 20), static_cast<float>(i), std::cos(i * Pi / 20) }))
             << i;
 }
 
@@ -174,12 +174,12 @@ TEST_F(PfxTest, MotionIsTheSameInLongAndShortSteps)
     m_layer.Life(9).Velocity({ 4, 0, 0 }).Accelerate({ 0, 2, 0 }).Drag(2);
     const float left = std::exp(-2.0f);
     const Vec3 expected = { 2 * (1 - left), 1 - (1 - left) / 2, 0 };
-    EXPECT_TRUE(IsNear(Age({ 1 }).m_position, expected));
+    EXPECT_TRUE(IsAt(Age({ 1 }).m_position, expected));
     KillAll();
-    EXPECT_TRUE(IsNear(Age({ 0.1, 0.3, 0.35, 1 }).m_position, expected));
+    EXPECT_TRUE(IsAt(Age({ 0.1, 0.3, 0.35, 1 }).m_position, expected));
     KillAll();
     m_layer.Drag(0.005f); // too little to count
-    EXPECT_TRUE(IsNear(Age({ 0.5, 1 }).m_position, { 4, 1, 0 }));
+    EXPECT_TRUE(IsAt(Age({ 0.5, 1 }).m_position, { 4, 1, 0 }));
 }
 
 TEST_F(PfxTest, GravityPullsDownHoweverTheEffectIsTurned)
@@ -190,7 +190,7 @@ TEST_F(PfxTest, GravityPullsDownHoweverTheEffectIsTurned)
     Run(0, 1);
     Matrix44 place;
     ASSERT_TRUE(Pfx::GetParticleTransform(effect, &place));
-    EXPECT_TRUE(IsNear(place.GetTranslation(), { 0, -2.45f, 0 }));
+    EXPECT_TRUE(IsAt(place.GetTranslation(), { 0, -2.45f, 0 }));
 }
 
 TEST_F(PfxTest, OrbitsAndSpinsAboutTheAxesItWasBornWith)
@@ -208,10 +208,10 @@ TEST_F(PfxTest, OrbitsAndSpinsAboutTheAxesItWasBornWith)
     Run(0.1, 1);
 
     const PfxParticle& particle = *GetParticles(effect).at(0);
-    EXPECT_TRUE(IsNear(particle.m_position, birth.TransformPoint({ 1, 0, -1 })));
-    EXPECT_TRUE(IsNear(Pfx::GetOrbitVelocity(&particle), birth.TransformDirection({ -Pi / 2, 0, 0 })));
-    EXPECT_TRUE(IsNear(Pfx::GetRotation(particle.m_angles).GetRow(1),
-                       (Pfx::GetRotation({ 0.5f, 0, 0 }) * birth).GetRow(1)));
+    EXPECT_TRUE(IsAt(particle.m_position, birth.TransformPoint({ 1, 0, -1 })));
+    EXPECT_TRUE(IsAt(Pfx::GetOrbitVelocity(&particle), birth.TransformDirection({ -Pi / 2, 0, 0 })));
+    EXPECT_TRUE(IsAt(Pfx::GetRotation(particle.m_angles).GetRow(1),
+                     (Pfx::GetRotation({ 0.5f, 0, 0 }) * birth).GetRow(1)));
 }
 
 TEST_F(PfxTest, SizesKeepTheirShapeAndSurviveZero)
@@ -231,7 +231,7 @@ TEST_F(PfxTest, SizesKeepTheirShapeAndSurviveZero)
     {
         m_layer.Grow({ 1, 2, 0 }).Key().m_flags = c.flags;
         m_layer.Key().m_size = { c.least, c.least };
-        EXPECT_TRUE(IsNear(Age({ 0.5, 1 }).m_size, c.after)) << c.flags;
+        EXPECT_TRUE(IsAt(Age({ 0.5, 1 }).m_size, c.after)) << c.flags;
         KillAll();
     }
 }
@@ -338,13 +338,13 @@ TEST_F(PfxTest, ATrailsHeadTravelsWithItsEmitter)
     }
     const std::vector<PfxParticle*> particles = GetParticles(effect);
     ASSERT_EQ(particles.size(), 2u);
-    EXPECT_TRUE(IsNear(particles[0]->m_position, { 2.5f, 0.15f, 0 })); // let go when the next was born
-    EXPECT_TRUE(IsNear(particles[1]->m_position, {}));
+    EXPECT_TRUE(IsAt(particles[0]->m_position, { 2.5f, 0.15f, 0 })); // let go when the next was born
+    EXPECT_TRUE(IsAt(particles[1]->m_position, {}));
     EXPECT_NEAR(particles[1]->m_trailParam, 0.6f, 0.001);
 
     Pfx::StopEffect(effect, At(0.45));
     Update({ 0.5 });
-    EXPECT_TRUE(IsNear(particles[1]->m_position, { 4, 0.05f, 0 }));
+    EXPECT_TRUE(IsAt(particles[1]->m_position, { 4, 0.05f, 0 }));
 }
 
 // The children of the second lie between the two, where the first could be overlooked.
@@ -362,8 +362,8 @@ TEST_F(PfxTest, ADeadParticleStaysUntilAllItsEmittersAreEmpty)
             EXPECT_EQ(emitter->m_particleCount, 1u);
         else if (emitter->m_pLayer->Has(PFX_LAYER_WORLD_SPACE))
             for (const PfxParticle* particle : Pfx::GetParticles(emitter))
-                found += IsNear(particle->m_position,
-                                { Pfx::ToSeconds(particle->m_birthTime - Origin) * 4, 0, 0 });
+                found +=
+                    IsAt(particle->m_position, { Pfx::ToSeconds(particle->m_birthTime - Origin) * 4, 0, 0 });
     EXPECT_EQ(found, 2);
     Run(1, 1.6);
     EXPECT_TRUE(Pfx::IsEffectFinished(effect));
@@ -400,8 +400,8 @@ TEST_F(PfxTest, PathsAreWalkedByLengthsThatAddUp)
     for (const auto& [age, point] : cases)
     {
         Update({ age });
-        EXPECT_TRUE(IsNear(GetParticles(onSpline).at(0)->m_position, point)) << age;
-        EXPECT_TRUE(IsNear(GetParticles(onBezier).at(0)->m_position, { point.x + 10, point.y, -point.z }))
+        EXPECT_TRUE(IsAt(GetParticles(onSpline).at(0)->m_position, point)) << age;
+        EXPECT_TRUE(IsAt(GetParticles(onBezier).at(0)->m_position, { point.x + 10, point.y, -point.z }))
             << age;
     }
 }
@@ -412,7 +412,7 @@ TEST_F(PfxTest, ParticlesRideTheBonesOfAnAnimation)
     const PfxEffectDefinition* const definition = Load(m_data, MakeRails());
     PfxEffect* const effect = Start(definition);
     ASSERT_TRUE(effect->Has(PFX_EFFECT_HAS_PATH_BOUNDS));
-    EXPECT_TRUE(IsNear(effect->m_pathBounds.m_centre, { 0.5f, 1.5f, 0 }, 0.01f));
+    EXPECT_TRUE(IsAt(effect->m_pathBounds.m_centre, { 0.5f, 1.5f, 0 }, 0.01f));
     Run(0, 0.5);
     float heights = 0;
     for (const PfxParticle* particle : Pfx::g_pools.m_particles)
@@ -432,7 +432,7 @@ TEST_F(PfxTest, ParticlesRideTheBonesOfAnAnimation)
     Run(0, 0.5);
     EXPECT_EQ(Pfx::g_pools.m_particles.GetCount(), 2);
     for (const PfxParticle* particle : Pfx::g_pools.m_particles)
-        EXPECT_TRUE(IsNear(particle->m_position, {}));
+        EXPECT_TRUE(IsAt(particle->m_position, {}));
 }
 
 TEST_F(PfxTest, OnlyEffectsThatUseTheirBoundsAndShedNoLightAreCulled)
