@@ -28,7 +28,6 @@ struct PackPart
 //
 //     PackWriter pack;
 //     pack.Add(RESTYPE_FILE, "impacts.txt").AddText("stone=spark");
-//     AddBoxMesh(pack, "crate", { 1, 1, 1 });
 //     pack.SaveCompressed("room.bin.gz");
 class PackWriter
 {

@@ -98,9 +98,6 @@ private:
 
 inline void LookAt(const Vec3& from, const Vec3& at, float fieldOfView = 0.8f)
 {
-    Matrix44 camera = MatrixIdentity;
-    MatrixFromForward(&camera, (at - from).Normalized());
-    camera.SetTranslation(from);
     RenderMgr::SetProjection(fieldOfView, 16 / 9.0f, 0.1f, 100);
-    RenderMgr::SetCameraMatrix(camera);
+    RenderMgr::SetCameraMatrix(MakeFrame((at - from).Normalized(), from));
 }

@@ -115,7 +115,7 @@ void CountDownReleasedModels();
 void FindShadowNoiseTexture();
 }
 
-// The techniques of the view modes, and what all materials are told of a frame (RenderSettings.cpp).
+// The techniques of the view modes, and what all materials are told of a frame (RenderTechniques.cpp).
 namespace RenderTechniques
 {
 void Init();

@@ -39,11 +39,8 @@ protected:
 
     static void Look(const Vec3& camera, const Vec3& target)
     {
-        Matrix44 matrix = MatrixIdentity;
-        MatrixFromForward(&matrix, (target - camera).Normalized());
-        matrix.SetTranslation(camera);
         RenderMgr::SetProjection(1.2f, Gfx::GetAspectRatio(), 0.1f, 100);
-        RenderMgr::SetCameraMatrix(matrix);
+        RenderMgr::SetCameraMatrix(MakeFrame((target - camera).Normalized(), camera));
     }
 
     // Effects fade in after a load.

@@ -1,7 +1,7 @@
 #include "VideoPlayer/VideoPlayerAudioTable.h"
 
 #include "Base/Utils.h"
-#include "GameDB/NamedData.h"
+#include "GameDB/NamedDataItems.h"
 #include "VideoPlayer/VideoPlayer.h"
 #include "ceFrontEnd/BmpFontMgr.h"
 
@@ -80,9 +80,7 @@ bool VideoPlayerAudioTable::Load(const NamedData* lookup)
 {
     if (s_table.m_count != 0 || !lookup)
         return false;
-    int count = 0;
-    while (lookup->Has(NameKey::MakeIndexed("Cutscene", count)))
-        ++count;
+    const int count = CountItems(*lookup, "Cutscene");
     if (count > k_maxCutsceneAudioEvents)
         FATAL("Num cutscene audio events (%d) is greater than k_maxCutsceneAudioEvents (%d)", count,
               k_maxCutsceneAudioEvents);

@@ -1,7 +1,6 @@
 #include "CeStoredBlock.h"
 
 #include "Base/DataMgr.h"
-#include "GameDB/GameDBLock.h"
 
 #include <algorithm>
 #include <bit>
@@ -75,21 +74,6 @@ bool CeStoredBlock::Mark(const void* start, std::uint64_t size, Use use)
 bool CeStoredBlock::IsAligned(const void* address)
 {
     return reinterpret_cast<std::uintptr_t>(address) % WordSize == 0;
-}
-
-// Not by the database: a resource of the same pack may come into it only after this one.
-std::uint32_t CeStoredBlock::GetResourceSize(const void* data, GDBResType type)
-{
-    const GameDBLock lock;
-    DataMgr& packs = GameDB::GetDataMgr();
-    for (int name = packs.GetNames().GetNextFreeIndex() - 1; data && name >= 0; --name)
-    {
-        const DataMgrNameRecord* const record = packs.GetNameRecord(name);
-        const DataChunk* const chunk = record ? record->m_pChunk : nullptr;
-        if (chunk && chunk->m_pData == data && GameDB::GetResTypeOfName(packs.GetName(name)) == type)
-            return chunk->m_size;
-    }
-    return 0;
 }
 
 CeStoredBlock::Word& CeStoredBlock::GetWord(const void* address) const

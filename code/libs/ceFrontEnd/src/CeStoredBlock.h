@@ -1,5 +1,6 @@
 #pragma once
 
+#include "GameDB/ChunkSearch.h"
 #include "GameDB/GameDB.h"
 #include "ceFrontEnd/CeGameLink.h"
 #include "ceFrontEnd/CePackage.h"
@@ -108,7 +109,7 @@ public:
     std::uint32_t CheckReference(Ptr32<T>& field, GDBResType type)
     {
         Protect(field);
-        const std::uint32_t size = GetResourceSize(field.Get(), type);
+        const std::uint32_t size = GetSizeOfChunkAt(field.Get(), type);
         if (size < sizeof(T))
             field = nullptr;
         return size;
@@ -151,7 +152,6 @@ private:
                          CeTextureRef, CePackage, NameTable, BmpFontPage>();
 
     static bool IsAligned(const void* address);
-    static std::uint32_t GetResourceSize(const void* data, GDBResType type);
     Word& GetWord(const void* address) const;
 
     const char* m_pName;
