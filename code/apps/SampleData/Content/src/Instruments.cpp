@@ -1,5 +1,7 @@
 #include "SampleData/Content/Instruments.h"
 
+#include "Base/Math.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>

@@ -1,5 +1,6 @@
 #include "SampleData/Formats/VP6Encoder.h"
 
+#include "Base/Math.h"
 #include "VideoPlayer/VP6Dispatch.h"
 #include "VideoPlayer/VP6Tables.h"
 

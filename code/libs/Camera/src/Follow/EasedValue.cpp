@@ -1,5 +1,7 @@
 #include "Camera/EasedValue.h"
 
+#include "Base/Math.h"
+
 float EasedValue::Key::EaseFrom(float from, float now)
 {
     m_done = m_done || now - m_start >= m_duration;

@@ -1,5 +1,7 @@
 #include "Physics/Intersect.h"
 
+#include <cmath>
+
 Matrix33 Matrix33::Inverse() const
 {
     const Matrix33 cofactors = { m_y.Cross(m_z), m_z.Cross(m_x), m_x.Cross(m_y) };

@@ -319,7 +319,7 @@ void GfxPreLight::DrawDirectional(const DirLightValues& light)
         return;
     const Vec3 direction = ToVec3(light.m_direction).Normalized();
     Gfx::SetConst(s_params.m_lightDir, ToVec4(direction));
-    Gfx::SetConst(s_params.m_lightColour, ToVec4(ToVec3(light.m_colour)));
+    Gfx::SetConst(s_params.m_lightColour, ToVec4(light.m_colour));
     Gfx::SetVertexShader(Gfx::GetBuiltInShaders().m_pScreenVS);
     Gfx::SetPixelShader(s_directionalShader);
     const GfxViewport& viewport = Gfx::GetContext().m_viewport;
