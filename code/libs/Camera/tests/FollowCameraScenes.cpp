@@ -2,6 +2,7 @@
 #include "Camera/tests/CameraSceneTest.h"
 #include "Game/GameSettings.h"
 #include "Physics/PhysIntersect.h"
+#include "Physics/SpPortalMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "SampleData/Content/Things.h"
 #include "SampleData/Formats/CollisionMeshData.h"

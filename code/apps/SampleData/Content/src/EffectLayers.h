@@ -2,8 +2,6 @@
 
 #include "SampleData/Formats/EffectData.h"
 
-// From 0 at `from` to 1 at `to`, without a kink.
-float Ramp(float from, float to, float value);
 // A white texture, as dense as the function says for x and y from -1 to 1.
 void AddShape(PackWriter& pack, const char* name, int size, float (*density)(float x, float y));
 

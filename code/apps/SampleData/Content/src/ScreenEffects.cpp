@@ -17,13 +17,13 @@ constexpr float Dot = 0.012f;
 
 float GetArcs(float x, float y, float halfWidth)
 {
-    const float ring = Ramp(halfWidth + 0.03f, halfWidth - 0.03f, std::abs(std::hypot(x, y) - 0.77f));
-    return ring * Ramp(0.25f - halfWidth, 0.35f - halfWidth, std::min(std::abs(x), std::abs(y)));
+    const float ring = SmoothRamp(std::abs(std::hypot(x, y) - 0.77f), halfWidth + 0.03f, halfWidth - 0.03f);
+    return ring * SmoothRamp(std::min(std::abs(x), std::abs(y)), 0.25f - halfWidth, 0.35f - halfWidth);
 }
 
 float GetDisc(float x, float y, float radius)
 {
-    return Ramp(radius + 0.1f, radius - 0.1f, std::hypot(x, y));
+    return SmoothRamp(std::hypot(x, y), radius + 0.1f, radius - 0.1f);
 }
 
 // An arc with a spike that points outwards.
@@ -32,14 +32,15 @@ float GetPointer(float x, float y)
     constexpr float Inner = 0.66f;
     const float radius = std::hypot(x, y);
     const float angle = std::abs(std::atan2(x, -y));
-    const float outer = Inner + 0.11f * Ramp(0.7f, 0.1f, angle) + std::max(0.2f - 1.1f * angle, 0.0f);
-    return Ramp(Inner - 0.02f, Inner, radius) * Ramp(outer + 0.02f, outer, radius) * Ramp(0.65f, 0.5f, angle);
+    const float outer = Inner + 0.11f * SmoothRamp(angle, 0.7f, 0.1f) + std::max(0.2f - 1.1f * angle, 0.0f);
+    return SmoothRamp(radius, Inner - 0.02f, Inner) * SmoothRamp(radius, outer + 0.02f, outer) *
+           SmoothRamp(angle, 0.65f, 0.5f);
 }
 
 // The screen shows the whole width of it, and a little over half its height.
 float GetBorder(float x, float y)
 {
-    return Ramp(0.5f, 1.25f, std::hypot(x, 1.6f * y));
+    return SmoothRamp(std::hypot(x, 1.6f * y), 0.5f, 1.25f);
 }
 
 EffectData::Layer& AddMark(EffectData& effect, const char* texture, float size)

@@ -1,7 +1,7 @@
 #include "AnimMgr/AnimCloth.h"
 
-#include "AnimMgr/src/Resources/PackReferences.h"
 #include "AnimMgr/src/Poses/PoseMath.h"
+#include "AnimMgr/src/Resources/PackReferences.h"
 
 #include <algorithm>
 

@@ -83,8 +83,9 @@ private:
         const auto skinning = [](const Vec3& place)
         {
             const float seam = place.z > 0 ? 0.01f : 0.09f;
-            const Skinning thighs = Skinning("LeftUpLeg").Towards("RightUpLeg", Fade(place.x, -seam, seam));
-            return Skinning("Hips").Towards(thighs, Fade(place.y, 1, place.z > 0 ? 0.8f : 0.68f));
+            const Skinning thighs =
+                Skinning("LeftUpLeg").Towards("RightUpLeg", SmoothRamp(place.x, -seam, seam));
+            return Skinning("Hips").Towards(thighs, SmoothRamp(place.y, 1, place.z > 0 ? 0.8f : 0.68f));
         };
         Cloth(skinning).AddSheet(
             Columns, std::size(Downs),
@@ -159,7 +160,7 @@ private:
                          { 0.05f, 0.042f, 0.05f, boot } },
                        12);
         const auto skinning = [&](const Vec3& place)
-        { return Skinning(side + "Foot").Towards(side + "ToeBase", Fade(place.z, 0.09f, 0.14f)); };
+        { return Skinning(side + "Foot").Towards(side + "ToeBase", SmoothRamp(place.z, 0.09f, 0.14f)); };
         const std::uint32_t sole = Darken(boot, 0.45f);
         Solid(skinning).AddColumn(x, { { 0.115f, 0.03f, 0.04f, boot },
                                        { 0.08f, 0.043f, 0.075f, boot, 0.022f },
@@ -173,9 +174,10 @@ private:
     void AddHead()
     {
         const std::uint32_t skin = m_look.m_skin;
-        const auto skinning = [](const Vec3& place) {
-            return Skinning("Head").Towards("Jaw",
-                                            Fade(place.y, 1.61f, 1.585f) * Fade(place.z, -0.02f, 0.04f));
+        const auto skinning = [](const Vec3& place)
+        {
+            return Skinning("Head").Towards("Jaw", SmoothRamp(place.y, 1.61f, 1.585f) *
+                                                       SmoothRamp(place.z, -0.02f, 0.04f));
         };
         Sculptor(m_mesh, m_face, skinning)
             .AddColumn(0,
@@ -271,15 +273,17 @@ private:
     {
         AddShell(Cloth(Rigid("Head")), { 0, 1.68f, -0.004f }, { 0.092f, 0.11f, 0.11f }, m_look.m_hair,
                  m_look.m_hair, 0.025f,
-                 [](float turns)
-                 { return 0.31f + 0.18f * Fade(turns, 0.08f, 0.2f) + 0.27f * Fade(turns, 0.24f, 0.38f); });
+                 [](float turns) {
+                     return 0.31f + 0.18f * SmoothRamp(turns, 0.08f, 0.2f) +
+                            0.27f * SmoothRamp(turns, 0.24f, 0.38f);
+                 });
     }
 
     void AddHood()
     {
         AddShell(Cloth(Stack({ "Spine5", "Head" }, 0.05f)), { 0, 1.645f, -0.012f }, { 0.122f, 0.175f, 0.15f },
                  m_look.m_cape, m_look.m_trim, 0,
-                 [](float turns) { return 0.33f + 0.53f * Fade(turns, 0.04f, 0.2f); });
+                 [](float turns) { return 0.33f + 0.53f * SmoothRamp(turns, 0.04f, 0.2f); });
     }
 
     void AddCape()
@@ -296,14 +300,14 @@ private:
             {
                 Skinning result = GetCapeBone(0, row);
                 for (int column = 1; column < CapeColumns; ++column)
-                    result = result.Towards(GetCapeBone(column, row),
-                                            Fade(place.x,
-                                                 GetCapePoint((column - 1.0f) / (CapeColumns - 1), down).x,
-                                                 GetCapePoint(float(column) / (CapeColumns - 1), down).x));
+                    result = result.Towards(
+                        GetCapeBone(column, row),
+                        SmoothRamp(place.x, GetCapePoint((column - 1.0f) / (CapeColumns - 1), down).x,
+                                   GetCapePoint(float(column) / (CapeColumns - 1), down).x));
                 return result;
             };
             const int row = std::min<int>(down * (CapeRows - 1), CapeRows - 2);
-            return getRow(row).Towards(getRow(row + 1), Fade(down * (CapeRows - 1) - row, 0.3f, 1));
+            return getRow(row).Towards(getRow(row + 1), SmoothRamp(down * (CapeRows - 1) - row, 0.3f, 1));
         };
         Cloth(skinning).AddSheet(
             Columns, std::size(Downs),

@@ -19,8 +19,6 @@ struct Skinning
 };
 using SkinningAt = std::function<Skinning(const Vec3& place)>;
 
-// 0 up to `from`, 1 from `to` on, and smooth between them.
-float Fade(float value, float from, float to);
 // Bones that stand on each other, the lowest first; they melt into each other so far from their joints.
 SkinningAt Stack(std::vector<std::string> bones, float softness);
 // The same for those that hang from each other, the highest first.
