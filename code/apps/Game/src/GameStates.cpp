@@ -201,7 +201,7 @@ void LoadRequestedMission()
 void LoadRequestedChallenge()
 {
     if (ChallengeMgr::IsLoadRequested() && !ChallengeMgr::LoadChallenge() && !*LevelMgr::GetLocationName())
-        Game::RequestFinish(); // an empty world could not even be left through its menu
+        Game::ReturnToFrontEnd(); // an empty world could not even be left through its menu
 }
 
 void PlayChosenMission(int index)

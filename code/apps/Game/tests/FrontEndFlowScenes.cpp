@@ -303,12 +303,12 @@ TEST_F(FrontEndFlowScene, TheTrialsArePagedAndOneIsAskedFor)
     Press(VK_RETURN);
     EXPECT_FALSE(IsInMainMenu());
     EXPECT_TRUE(RunUntil([] { return Game::GetLoadedChallenge() == 8; }));
-    EXPECT_TRUE(AwaitScreen("FE_START_SCN")) << "the sample data lacks its location";
+    EXPECT_TRUE(AwaitScreen("FE_MM_SCN")) << "the sample data lacks its location";
 
     ChallengeMgr::StartChallenge(13); // a place on the third page, where there is none
     Step(2);
     EXPECT_FALSE(IsInMainMenu());
-    EXPECT_TRUE(AwaitScreen("FE_START_SCN"));
+    EXPECT_TRUE(AwaitScreen("FE_MM_SCN"));
 }
 
 TEST_F(FrontEndFlowScene, TheCreditsRollInTheirColumnsAndEnd)
