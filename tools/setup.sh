@@ -8,6 +8,7 @@ packages=(g++-mingw-w64-i686-posix g++-mingw-w64-x86-64-posix mingw-w64-tools li
     cmake ninja-build ccache wine wine64 xvfb libgl1 libglx-mesa0 libgl1-mesa-dri xdotool imagemagick
     fonts-dejavu-core fonts-lato fonts-liberation ghostscript zxing-cpp-tools pulseaudio pulseaudio-utils python3
     ca-certificates)
+packages+=(libxi6) # without it Wine keeps a full-screen game's cursor in the middle of the display
 
 root() { if [ "$(id -u)" = 0 ]; then "$@"; else sudo "$@"; fi; }
 

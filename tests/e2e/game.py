@@ -1,4 +1,5 @@
 """The sample game, played with keys and mouse. ToneData makes a few of its sounds tell how far it has come."""
+import itertools
 import sys
 import time
 
@@ -17,13 +18,20 @@ with Session(sys.argv[1], "game", screen=SCREEN) as session, Speakers(session) a
 
     def walk_until(condition, what):
         with session.holding("w"):
-            session.check(session.wait_until(condition, "not so: " + what), what)
+            session.check(session.wait_until(condition, "not so: " + what, 90), what)
 
     def cast():
         session.key("4")
         with session.holding(LEFT_BUTTON):
             time.sleep(0.3)
         time.sleep(0.3)
+
+    def break_through():
+        """Whether he has. What fell into the doorway may stop him: then he aims at the floor."""
+        cast()
+        if next(casts) == 30:
+            session.xdotool("mousemove_relative", 0, 40)
+        return b"GalleryCheckpoint" in (game.read_save() or b"")
 
     def read_mission_and_quit(picture):
         """The page of the pause menu that tells the mission."""
@@ -61,8 +69,8 @@ with Session(sys.argv[1], "game", screen=SCREEN) as session, Speakers(session) a
     walk_until(speakers.listen_for(GREETING), "the hero walks, and is greeted")
     is_cast = speakers.listen_for(FIREBALL)
     session.check(session.wait_until(lambda: cast() or is_cast(), "no spell is heard"), "a spell is chosen, cast and heard")
-    walk_until(lambda: cast() or b"GalleryCheckpoint" in (game.read_save() or b""),
-               "he breaks through the crates to a checkpoint, which is saved")
+    casts = itertools.count()
+    walk_until(break_through, "he breaks through the crates to a checkpoint, which is saved")
     session.picture("checkpoint")
     game.close_window("the game ends well in the middle of play")
 
