@@ -23,7 +23,6 @@ bool MarkStory(SoundPackages& sound)
 {
     return sound.ReplaceSamples("HALL_HELLO", Tone(5000, 1)) &&
            sound.ReplaceSamples("Play_Ignivex", Tone(5500, 1)) &&
-           sound.ReplaceSamples("Play_Dolorix", Tone(6000, 1)) &&
            sound.ReplaceSamples("Play_CS11", Steady(6500, 4.2f) + After(4.2f, Steady(7000, 0.8f)));
 }
 

@@ -1,5 +1,4 @@
 """The sample game, played with keys and mouse. ToneData makes a few of its sounds tell how far it has come."""
-import itertools
 import sys
 import time
 
@@ -8,7 +7,7 @@ from installation import Installation, choose_low_quality
 from menus import SCREEN, Menus
 from speakers import Speakers
 
-GREETING, FIREBALL, TURRET_SHOT, FILM, FILM_END = 5000, 5500, 6000, 6500, 7000
+GREETING, FIREBALL, FILM, FILM_END = 5000, 5500, 6500, 7000
 LEFT_BUTTON = 1
 
 with Session(sys.argv[1], "game", screen=SCREEN) as session, Speakers(session) as speakers:
@@ -18,7 +17,7 @@ with Session(sys.argv[1], "game", screen=SCREEN) as session, Speakers(session) a
 
     def walk_until(condition, what):
         with session.holding("w"):
-            session.check(session.wait_until(condition, "not so: " + what, 90), what)
+            session.check(session.wait_until(condition, "not so: " + what), what)
 
     def cast():
         session.key("4")
@@ -26,12 +25,9 @@ with Session(sys.argv[1], "game", screen=SCREEN) as session, Speakers(session) a
             time.sleep(0.3)
         time.sleep(0.3)
 
-    def break_through():
-        """Whether he has. What fell into the doorway may stop him: then he aims at the floor."""
-        cast()
-        if next(casts) == 30:
-            session.xdotool("mousemove_relative", 0, 40)
-        return b"GalleryCheckpoint" in (game.read_save() or b"")
+    def is_floor_wooden():
+        _, green, blue = menus.read_ground()
+        return green > blue
 
     def read_mission_and_quit(picture):
         """The page of the pause menu that tells the mission."""
@@ -66,11 +62,11 @@ with Session(sys.argv[1], "game", screen=SCREEN) as session, Speakers(session) a
     session.check_equal(session.run("Thornmere.exe", cwd=game.folder)[0], 245, "a second start ends at once")
     menus.begin_new_game()
     menus.wait_for_scene()
+    session.check(not is_floor_wooden(), "a new game begins on the stones of the gatehouse")
     walk_until(speakers.listen_for(GREETING), "the hero walks, and is greeted")
     is_cast = speakers.listen_for(FIREBALL)
     session.check(session.wait_until(lambda: cast() or is_cast(), "no spell is heard"), "a spell is chosen, cast and heard")
-    casts = itertools.count()
-    walk_until(break_through, "he breaks through the crates to a checkpoint, which is saved")
+    walk_until(lambda: b"StoreroomCheckpoint" in (game.read_save() or b""), "he reaches a checkpoint, which is saved")
     session.picture("checkpoint")
     game.close_window("the game ends well in the middle of play")
 
@@ -79,12 +75,10 @@ with Session(sys.argv[1], "game", screen=SCREEN) as session, Speakers(session) a
     menus.pass_title()
     main_menu = menus.point_at("New game")
     menus.point_at("Continue")
-    is_greeted, is_shot_at = speakers.listen_for(GREETING), speakers.listen_for(TURRET_SHOT)
     menus.leave()
     menus.wait_for_scene()
     session.picture("continued")
-    walk_until(is_shot_at, "Continue leads to the turret")
-    session.check(not is_greeted(), "and not by way of the first room")
+    session.check(is_floor_wooden(), "Continue leads to the storeroom")
     first_mission = read_mission_and_quit("first location")
 
     # More games in the same process.

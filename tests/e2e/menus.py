@@ -49,12 +49,14 @@ class Menus:
             time.sleep(0.2)
         return None
 
+    def read_ground(self):
+        """The mean red, green and blue at the foot of the display."""
+        foot = self._read_display()[-3 * WIDTH * 10:]
+        return [sum(foot[channel::3]) * 3 / len(foot) for channel in range(3)]
+
     def wait_for_scene(self):
-        """Until there is ground at the foot of the display, where menus, loading screen and film are black."""
-        def has_ground():
-            foot = self._read_display()[-3 * WIDTH * 10:]
-            return sum(foot) / len(foot) > 14
-        self.session.wait_until(has_ground, "there is no scene")
+        """Until there is ground: under menus, loading screen and film it is black."""
+        self.session.wait_until(lambda: sum(self.read_ground()) > 42, "there is no scene")
 
     def _tap(self, key, until):
         """Again when it came too early. A key that is held would repeat."""

@@ -218,6 +218,7 @@ void Castle::TeachWalking()
 void Castle::TeachCasting()
 {
     const RoomPlan& room = Storeroom;
+    AddCheckpoint(m_level, "StoreroomCheckpoint", room.Between(3.5f, 5));
     AddTip(m_level, "TIP_CAST", room.Between(1, 5));
     AddTip(m_level, "TIP_SPELLS", room.Between(5.5f, 8.5f));
     AddTip(m_level, "TIP_BRAZIER", room.Between(9, 14.5f));
