@@ -123,6 +123,10 @@ struct AnimObj
     void SetParamValue(int index, float value);
     int SetParamFlag(const char* name); // returns its index
 
+    // From now on each such event of its animations sets the flag to that value. Nothing without a move tree.
+    // It needs no end: once released, the object fires no more events.
+    void ListenTo(const char* event, bool* flag, bool value = true);
+
     int GetLayerIndex(const char* name) const;      // -1 for an unknown name
     MoveTreeCtrl* GetMoveTreeCtrl(int layer) const; // null where no move tree plays
     int GetStateIndex(int layer, const char* state) const;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 // Rows are vectors multiplied from the left: p' = p * M. Angles are radians, times seconds.
 
@@ -240,6 +241,8 @@ inline int RandIntBetween(int low, int high)
     return RandInt(high, low);
 }
 bool RandChance(float probability);
+// The first index whose running sum exceeds a draw from the whole; 0 when none does.
+int PickWeighted(std::span<const float> weights);
 
 // An affine matrix taken apart: translation, sign, rotation, and a stretch by `scale` along the axes that
 // `stretchRotation` turns to.

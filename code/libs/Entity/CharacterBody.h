@@ -45,6 +45,9 @@ struct CharacterBody : EntityModels
     Vec3 GetPosition() const { return m_worldMatrix.GetTranslation(); }
     Vec3 GetForward() const { return m_worldMatrix.GetRow(2); }
     int GetCell() const; // of the model; the outside without one
+    // Between AnimMgr::Update and the end of the game's frame; its own matrix while there is no such bone, or
+    // no pose. -1 is no bone.
+    Matrix44 GetBoneMatrix(int bone) const;
     // What takes the models and their bones into the world: they face the other way.
     Matrix44 GetDisplayMatrix() const;
 

@@ -2,23 +2,18 @@
 
 #include "Entity/GameEffect.h"
 #include "GameAudio/DialogueController.h"
+#include "Npc/BankedTurn.h"
 #include "Npc/NPC.h"
 
-// Turns a character towards a direction, leaning into the turn, and tells its move trees how it goes.
-struct HoverControl
+// Turns a character, and tells its move trees how it goes.
+struct HoverControl : BankedTurn
 {
     AnimObj* m_pAnimObj = nullptr; // may be null
     Matrix44* m_pTransform = nullptr;
     bool m_moving = false;
-    bool m_turning = true;
-    float m_bankingTarget = 0.5f;
-    float m_banking = 0.5f;
-    Vec3 m_facing = { 1, 0, 0 };
-    float m_turnRate = 360; // degrees a second
     float m_hoverPhase = 0; // differs from one character to the next
 
     void Init(AnimObj* animation, Matrix44* transform);
-    void UpdateTurning();
     void ApplyParameters() const;
 
 private:

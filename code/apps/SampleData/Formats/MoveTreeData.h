@@ -91,6 +91,26 @@ struct MoveLink
     std::string m_eventOnExit = {};
 };
 
+struct MoveMarker
+{
+    std::string m_event;
+    float m_position = 0;
+    std::string m_value = {};
+};
+
+// A state of a character whose code raises a flag in each frame for as long as it wants that state.
+struct MoveRow
+{
+    std::string m_state;
+    MoveNode m_output;
+    std::string m_flag = {}; // none: it comes only when it is requested
+    bool m_once = false;
+    std::vector<MoveMarker> m_markers = {};
+    std::string m_then = {};  // of one played once: goes on to that state by itself
+    std::string m_after = {}; // the flag counts in that state only
+    std::uint32_t m_milliseconds = 200;
+};
+
 // An "ANMMGR_MVTREE:" resource.
 class MoveTreeData
 {
@@ -118,6 +138,15 @@ public:
 
     State& Loop(const std::string& name, MoveNode output);
     State& Once(const std::string& name, MoveNode output); // rests at its end
+    // Of two flags that are raised together, that of the earlier row wins. Every cycle is left for a flag at
+    // once; a row that is played once, at its end, and only when it has a flag itself:
+    //
+    //     tree.AddRows({ { "Idle", "spider/idle", "bIdle" },
+    //                    { "Walk", "spider/walk", "bWalk", false, { { "FootDown", 0.5f } } },
+    //                    { "Bite", "spider/bite", "bMeleeAttack", true, { { "Attack", 0.4f } } },
+    //                    { "KO", "spider/fall", "", true },
+    //                    { "GetUp", "spider/rise", "bGetUp", true, {}, "Idle", "KO" } });
+    void AddRows(const std::vector<MoveRow>& rows);
     // Of those from one state, the one that was added first is tried first.
     void Link(const std::string& from, const std::string& to, const MoveLink& link = {});
 

@@ -333,6 +333,16 @@ int AnimObj::SetParamFlag(const char* name)
     return index;
 }
 
+void AnimObj::ListenTo(const char* event, bool* flag, bool value)
+{
+    constexpr AnimCommonInfo::EventCallback Write[] = {
+        [](void* flag, const char*, const char*) { *static_cast<bool*>(flag) = false; },
+        [](void* flag, const char*, const char*) { *static_cast<bool*>(flag) = true; },
+    };
+    if (m_pCommonInfo)
+        m_pCommonInfo->AddEventCallback(event, Write[value], flag);
+}
+
 int AnimObj::GetLayerIndex(const char* name) const
 {
     return m_pAnimLayersCtrl && name ? m_pAnimLayersCtrl->GetLayerSet()->m_layerNames.Find(name) : -1;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <numeric>
 
 float SqrtF(float value)
 {
@@ -378,4 +379,14 @@ int RandInt(int high, int low)
 bool RandChance(float probability)
 {
     return probability >= static_cast<float>(0.0001 + 0.9999 * (rand() / 32767.0));
+}
+
+int PickWeighted(std::span<const float> weights)
+{
+    const float draw = RandFloat(std::accumulate(weights.begin(), weights.end(), 0.0f), 0);
+    float sum = 0;
+    for (std::size_t i = 0; i < weights.size(); ++i)
+        if ((sum += weights[i]) > draw)
+            return static_cast<int>(i);
+    return 0;
 }

@@ -3,6 +3,7 @@
 #include "AnimMgr/AnimMgr.h"
 #include "AnimMgr/AnimObj.h"
 #include "GameDB/NamedData.h"
+#include "GameUtils/GameGeometry.h"
 #include "Physics/PhysicsMgr.h"
 #include "Physics/SpPortalMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
@@ -107,6 +108,11 @@ void CharacterBody::Term()
 int CharacterBody::GetCell() const
 {
     return m_pModel ? SpPortalMgr::GetObjectCell(&m_pModel->m_handle) : CELL_OUTSIDE;
+}
+
+Matrix44 CharacterBody::GetBoneMatrix(int bone) const
+{
+    return m_pAnimObj && bone >= 0 ? GetBoneWorldMatrix(*m_pAnimObj, bone) : m_worldMatrix;
 }
 
 Matrix44 CharacterBody::GetDisplayMatrix() const

@@ -214,6 +214,36 @@ MoveTreeData::State& MoveTreeData::Once(const std::string& name, MoveNode output
     return m_states.emplace_back(State(this, name, std::move(output), false));
 }
 
+void MoveTreeData::AddRows(const std::vector<MoveRow>& rows)
+{
+    for (const MoveRow& row : rows)
+    {
+        State& state = row.m_once ? Once(row.m_state, row.m_output) : Loop(row.m_state, row.m_output);
+        for (const MoveMarker& marker : row.m_markers)
+            state.Marker(marker.m_event, marker.m_position, marker.m_value);
+    }
+    for (const MoveRow& from : rows)
+    {
+        for (const MoveRow& to : rows)
+        {
+            const bool counts =
+                to.m_after.empty() ? !from.m_once || !from.m_flag.empty() : to.m_after == from.m_state;
+            if (to.m_flag.empty() || !counts || &from == &to)
+                continue;
+            MoveLink link = { .m_milliseconds = to.m_milliseconds, .m_if = to.m_flag };
+            if (from.m_once)
+            {
+                link.m_from = 1;
+                link.m_window = 1;
+            }
+            Link(from.m_state, to.m_state, link);
+        }
+        if (!from.m_then.empty())
+            Link(from.m_state, from.m_then,
+                 { .m_milliseconds = from.m_milliseconds, .m_always = true, .m_from = 1, .m_window = 1 });
+    }
+}
+
 void MoveTreeData::Link(const std::string& from, const std::string& to, const MoveLink& link)
 {
     const MoveTreeRule rule = link.m_always            ? MOVETREE_RULE_ALWAYS

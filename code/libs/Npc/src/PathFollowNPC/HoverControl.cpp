@@ -1,16 +1,9 @@
 #include "Npc/PathFollowNPC.h"
 
-#include "AI/AIGeometry.h"
 #include "AnimMgr/AnimObj.h"
-#include "GameSys/GameTimer.h"
-
-#include <algorithm>
 
 namespace
 {
-constexpr float Ease = 0.1f;         // of what is left, in each frame
-constexpr float FullBankingStep = 4; // degrees of yaw in a frame
-
 float TakeHoverPhase()
 {
     static float s_phase;
@@ -38,18 +31,6 @@ void HoverControl::FindParameters()
     m_layerWeightParam = m_pAnimObj->GetParamIndex("LocoLayerWeight");
     m_hoverPoseParam = m_pAnimObj->GetParamIndex("HoverPose");
     m_bankingParam = m_pAnimObj->GetParamIndex("Banking");
-}
-
-void HoverControl::UpdateTurning()
-{
-    if (!m_turning)
-        return;
-    const float limit = m_turnRate * g_gameClock.m_scaledStepSeconds;
-    float yaw = 0;
-    TurnMatrixTowards(m_facing, m_pTransform, limit, limit, &yaw, nullptr, Ease);
-    MakeMatrixUpright(m_pTransform);
-    m_bankingTarget = std::clamp(0.5f + yaw / (2 * FullBankingStep), 0.0f, 1.0f);
-    m_banking += (m_bankingTarget - m_banking) * Ease;
 }
 
 void HoverControl::ApplyParameters() const

@@ -50,7 +50,7 @@ void UpdateTurning(NPC* base)
     PathFollowNPC* const npc = static_cast<PathFollowNPC*>(base);
     if (npc->m_followingPath)
         npc->m_hover.m_facing = npc->GetPathFacing();
-    npc->m_hover.UpdateTurning();
+    npc->m_hover.Turn(&npc->m_worldMatrix);
 }
 
 void PostAnimUpdate(void* owner)

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "AI/PositionSelector.h"
+#include "AI/TargetSensor.h"
+#include "Nav/NavPath.h"
+#include "Npc/NPC.h"
+
+#include <initializer_list>
+
+// What the creatures that choose a target and fight it have in common. A type derives from it; its Create is
+// AllocEntity, NPC::Init, InitSenses, its own set-up and FinishEntity, its Update begins with Sense.
+struct Creature : NPC
+{
+    TargetSensor m_sensor;
+    TargetTrack m_currentTarget; // the sensor's track in this frame
+    NavPath m_navPath;           // arrives within its own radius
+    bool m_removeRequest = false;
+
+    // The sensor without stimuli, and the path. It sees all round.
+    void InitSenses(float acquireRange, float keepRange, bool flying, const Vec3* pivot = nullptr);
+    // NPC::Update, then the sensor; the selectors look for places round the target, if there is one.
+    void Sense(std::initializer_list<PositionSelectorSettings*> selectors = {});
+    bool HasTarget() const { return m_currentTarget.m_mode == TrackMode::Target; }
+    static bool GetTarget(void* creature, GDBHandle* out); // for friends, squads and scripts
+
+    // A route to the spot that the selector wants, which is then no longer a new one. False when it has none,
+    // holds him where he is, or no route was found; the last also when another plans in this frame.
+    bool PlanToSpot(const PositionSelector& selector, SelectorResult* answer);
+
+    // Ends what Init began, and frees the record.
+    void Shutdown();
+};
+
+// The attribute of an optional set. A set that lacks it means 0.
+inline float ReadSetting(const NamedData* set, const char* key, float withoutSet)
+{
+    return set ? set->GetFloat(key) : withoutSet;
+}
