@@ -9,7 +9,7 @@ bool BossEntity::IsModeFinished() const
 {
     return false;
 }
-void BossEntity::SaveState(PersistentDataChunk*, const char*) const {}
+void BossEntity::SaveState(PersistentDataChunk*, const char*) {}
 void BossEntity::RestoreState(const PersistentDataChunk*, const char*) {}
 void BossEntity::PlaceFromTrack(bool, const Matrix44&, AnimPoseOverride*) {}
 bool BossEntity::DeflectsFront() const

@@ -47,7 +47,7 @@ void SaveEntity(PersistentDataChunk& chunk, const char* name)
         chunk.SetS32(chunk.AddS32(name), cover->m_currentStage);
     else if (const Player* const player = kind == PLAYER_ON_FOOT ? EntityRef<Player>(entity).Get() : nullptr)
         chunk.SetMat44(chunk.AddMat44(name), player->m_worldMatrix);
-    else if (const BossEntity* const boss = EntityRef<BossEntity>(entity).Get())
+    else if (BossEntity* const boss = EntityRef<BossEntity>(entity).Get())
         boss->SaveState(&chunk, name);
     else if (kind == FollowCamera::Kind)
         chunk.SetS32(chunk.AddS32(name), CameraMgr::GetActiveCameraType());
