@@ -7,9 +7,9 @@ bool Grimcloak2::IsAttackSpellBlocking(const Grimcloak2*)
     return false;
 }
 void Grimcloak2::SetFacingDirection(const Vec3&) {}
-bool Grimcloak2::IsScripted() const
+bool Grimcloak2::Matches(const GDBEntry& entry)
 {
-    return false;
+    return entry.m_subtype == NPC_GRIMCLOAK2;
 }
 void Grimcloak2::RequestKill() {}
 void Grimcloak2::SetType(GC2_TYPE) {}
