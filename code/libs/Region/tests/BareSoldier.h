@@ -8,7 +8,7 @@ struct BareSoldier : Grimcloak2
 {
     explicit BareSoldier(const char* name) : Grimcloak2()
     {
-        EntityFactory::AddEntityByName(name, Kind, nullptr, &m_handle, static_cast<Grimcloak2*>(this));
+        EntityFactory::AddEntityByName(name, NPC_GRIMCLOAK2, nullptr, &m_handle, static_cast<Grimcloak2*>(this));
         GameDB::GetEntry(&m_handle)->m_transform = MatrixIdentity;
     }
     ~BareSoldier() { GameDB::Remove(&m_handle); }
