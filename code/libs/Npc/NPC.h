@@ -121,6 +121,8 @@ struct NPC : CharacterBody
     // ---- Paths. It advances as far as its animation, or its displacement, would take it.
 
     void FollowPath(Path* path, PathType type, bool upright, PathStartDirection direction); // null is fatal
+    // By what he faces; false, and nothing has changed, while there is no path entity of that name.
+    bool FollowNamedPath(const NameKey& name, PathType type, bool upright);
     void StopFollowingPath();
     Vec3 GetPathFacing() const { return m_hasFacingOverride ? m_facingOverride : m_pathDirection; }
     static bool DefaultMoveDestination(void* npc, Vec3* out);

@@ -212,6 +212,14 @@ void NPC::FollowPath(Path* path, PathType type, bool upright, PathStartDirection
     m_reachedPathEnd = false;
 }
 
+bool NPC::FollowNamedPath(const NameKey& name, PathType type, bool upright)
+{
+    Path* const path = name.IsNone() ? nullptr : EntityRef<Path>::Find(name.GetText()).Get();
+    if (path)
+        FollowPath(path, type, upright, PathStartDirection::ByFacing);
+    return path;
+}
+
 void NPC::StopFollowingPath()
 {
     m_followingPath = m_follower.m_started = m_follower.m_paused = m_follower.m_waiting = false;

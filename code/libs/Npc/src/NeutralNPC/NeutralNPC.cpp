@@ -4,7 +4,6 @@
 #include "AnimMgr/AnimObj.h"
 #include "Entity/EntityRecord.h"
 #include "GameSys/GameTimer.h"
-#include "PathMgr/Path.h"
 #include "Physics/PhysObj.h"
 
 #include <utility>
@@ -50,9 +49,7 @@ void TurnToPartner(NPC* base)
 // Not before: its path may be made after it.
 void StartPath(NeutralNPC& npc)
 {
-    const NameKey name = std::exchange(npc.m_pathName, {});
-    if (Path* path = *name.GetText() ? EntityRef<Path>::Find(name.GetText()).Get() : nullptr)
-        npc.FollowPath(path, npc.m_pathType, true, PathStartDirection::ByFacing);
+    npc.FollowNamedPath(std::exchange(npc.m_pathName, {}), npc.m_pathType, true);
 }
 
 void Update(void* owner)

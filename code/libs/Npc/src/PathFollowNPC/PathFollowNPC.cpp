@@ -6,7 +6,6 @@
 #include "GameUtils/GameGeometry.h"
 #include "LevelMgr/LevelMgr.h"
 #include "Npc/NpcSwitches.h"
-#include "PathMgr/Path.h"
 #include "Player/PlayerMgr.h"
 
 #include <cstring>
@@ -159,6 +158,5 @@ void PathFollowNPC::Destroy(void* data)
 void PathFollowNPC::SetPath(const NameKey& name)
 {
     m_pathName = name;
-    if (Path* path = EntityRef<Path>::Find(m_pathName.GetText()).Get())
-        FollowPath(path, m_pathType, true, PathStartDirection::ByFacing);
+    FollowNamedPath(name, m_pathType, true);
 }
