@@ -106,7 +106,8 @@ struct GameEffect
     // Harmless twice, but one made by Create is gone afterwards.
     void Term();
 
-    bool Start(); // false without an effect
+    bool Start();    // false without an effect
+    void PlayOnce(); // starts one that Create has made, and ends it once it has faded
     void Stop(bool holdOff);
     void Recreate(); // stopped, without particles
     void StopSound();

@@ -50,3 +50,8 @@ enum class FlitstrideEffectKind
     Flying = 2,
 };
 NameKey GetFlitstrideEffectName(FlitstrideEffectKind kind); // empty when the location has none
+
+// These make an effect and start it, whatever its data says of that; it is gone once it has faded. No handle
+// when there is none of that name. The second takes that which the location's record has for a dash.
+GDBHandle StartEffect(const NameKey& name, const Matrix44& place);
+GDBHandle StartFlitstrideEffect(const NameKey& record, const Matrix44& place);

@@ -37,7 +37,7 @@ struct FriendNode
 class FriendMgr
 {
 public:
-    static void Init(); // also switches their thinking and firing on
+    static void Init(); // also puts what missions may switch for all of them back
     static void Shutdown();
 
     static void Add(GDBHandle* handle, FriendCallbackRecord* callbacks);

@@ -28,6 +28,7 @@ enum CollisionGroup : std::int32_t
     COLLISION_GROUP_BOSS = 30,
     COLLISION_GROUP_GIANT = 31,
     COLLISION_GROUP_STONE_KNIGHT = 32,
+    COLLISION_GROUP_STATUE = 33, // a soldier who was turned to stone
     COLLISION_GROUP_LAST_CHARACTER = 35,
     COLLISION_GROUP_PROP = 36,
     COLLISION_GROUP_STURDY_PROP = 37, // doors, cover, and props that only a blast moves

@@ -41,6 +41,7 @@
 #include "Nav/NavJoin.h"
 #include "Npc/AnimNPC.h"
 #include "Npc/BramholdBikeNPC.h"
+#include "Npc/Grimcloak2.h"
 #include "Npc/NeutralNPC.h"
 #include "Npc/PathFollowNPC.h"
 #include "PathMgr/Path.h"
@@ -131,7 +132,7 @@ constexpr EntityType Types[] = {
     { "BramholdBikeNPC", BramholdBikeNPC::Create },
     { "PathFollowNPC", PathFollowNPC::Create },
     { "Dragon", CreateNothing },
-    { "Grimcloak2", CreateNothing },
+    { "Grimcloak2", Grimcloak2::Create },
     { "ScriptedNPC", CreateNothing },
     { "Giant", CreateNothing },
     { "StoneKnight", CreateNothing },

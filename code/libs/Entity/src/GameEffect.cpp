@@ -426,6 +426,16 @@ bool GameEffect::Start()
     return m_pEffect;
 }
 
+void GameEffect::PlayOnce()
+{
+    m_ownDefinition.m_flags |= GAME_EFFECT_PLAY_ONCE;
+    m_heldOff = true;
+    if (m_pEffect)
+        m_pEffect->m_flags |= VFX_WATCH_END;
+    if (!m_playing)
+        Start();
+}
+
 void GameEffect::Stop(bool holdOff)
 {
     if (!m_pDefinition)

@@ -50,8 +50,8 @@ protected:
         AddGate(m_yard.m_pack, m_yard.m_level, "Gate", { 0, 0, 5 }).Set("ControlType", "Door");
         DefineEffect(m_yard.m_level, "Work", "shield").Set("Creation", "Immediate");
         DefineEffect(m_yard.m_level, "Flash", "torch");
-        m_yard.Entity("Friend", GetBareSoldierType(), { 0, 0, 3 });
-        m_yard.Entity("Watcher", "BareSoldier", { 2, 0, 0 });
+        DescribeSoldier(m_yard.Entity("Friend", "Grimcloak2", { 0, 0, 3 }));
+        DescribeSoldier(m_yard.Entity("Watcher", "Grimcloak2", { 2, 0, 0 }));
         m_yard.Entity("Spot", "Locator", { 0, 0, 3 });
     }
 

@@ -181,7 +181,7 @@ TEST_F(LogicScene, HealthIsSetComparedAndWaitedFor)
         bool holdsFor[3]; // 39, 40, 41
     } cases[] = { { "Equal", { 0, 1, 0 } },   { "NotEqual", { 1, 0, 1 } },  { "Less", { 0, 0, 1 } },
                   { "Greater", { 1, 0, 0 } }, { "LessEqual", { 0, 1, 1 } }, { "GreaterEqual", { 1, 1, 0 } } };
-    m_yard.Entity("Foe", GetBareSoldierType());
+    DescribeSoldier(m_yard.Entity("Foe", "Grimcloak2"));
     Script("Setter").Line("SetNPCHealth", "Foe", 40.0f).Line("SetNPCHealth", "A", 1.0f);
     for (const auto& c : cases)
         for (const int threshold : { 39, 40, 41 })

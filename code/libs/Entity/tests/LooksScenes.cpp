@@ -239,7 +239,7 @@ TEST_F(LooksScene, TheScreenShowsHowBadlyAndFromWhereTheHeroIsHurt)
 
 TEST_F(LooksScene, NoIndicatorPointsAtASoldierOfHisOwnSide)
 {
-    m_yard.Entity("Soldier", GetBareSoldierType(), { 5, 0, 0 });
+    DescribeSoldier(m_yard.Entity("Soldier", "Grimcloak2", { 5, 0, 0 }));
     EnterYard();
     Grimcloak2& soldier = *Find<Grimcloak2>("Soldier");
     HitMessage hit = MakeHit(0.001f);

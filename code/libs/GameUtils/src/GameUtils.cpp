@@ -158,3 +158,18 @@ NameKey GetFlitstrideEffectName(FlitstrideEffectKind kind)
                                                                              : "Flitstride_Take_Off_Flying");
     return node ? node->GetStringOrNull("FlitstrideEffect") : NameKey();
 }
+
+GDBHandle StartEffect(const NameKey& name, const Matrix44& place)
+{
+    GDBHandle handle;
+    CreateEntityFromNode(LevelMgr::FindActiveNamedData(name), place, &handle);
+    if (GameEffect* const effect = EntityRef<GameEffect>(handle).Get())
+        effect->PlayOnce();
+    return handle;
+}
+
+GDBHandle StartFlitstrideEffect(const NameKey& record, const Matrix44& place)
+{
+    const NamedData* const node = LevelMgr::FindActiveNamedData(record);
+    return node ? StartEffect(node->GetText("FlitstrideEffect"), place) : GDBHandle();
+}

@@ -1,6 +1,7 @@
 #include "Npc/FriendMgr.h"
 
 #include "GameDB/GameDB.h"
+#include "Npc/Grimcloak2.h"
 #include "Npc/NpcSwitches.h"
 
 namespace
@@ -61,6 +62,8 @@ void FriendMgr::Init()
     s_friends.Init("FriendMgr:m_lstFriends", HEAP_MISSION, 64, 32);
     s_next = s_thinker = nullptr;
     g_npcSwitches.m_aiOff = g_npcSwitches.m_firingOff = false;
+    g_grimcloakNoCloseDefence = g_grimcloakNoEliteCover = g_grimcloakWideSelector = g_grimcloakBalconyFalls =
+        false;
 }
 
 void FriendMgr::Shutdown()

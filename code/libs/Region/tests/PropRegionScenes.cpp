@@ -1,8 +1,8 @@
-#include "BareSoldier.h"
 #include "RegionSceneTest.h"
 
 #include "Entity/AnimPhysObj.h"
 #include "Entity/Clutter.h"
+#include "Entity/tests/Soldier.h"
 #include "LevelMgr/LevelMgr.h"
 #include "Nav/GameCoverMgr.h"
 #include "Region/CoverRegion.h"
@@ -160,11 +160,13 @@ TEST_F(PropRegionScene, OnlySoldiersWithAWaypointGetOrders)
         .SetItems("NPC", { "Missing", "First", "Second", "Third" })
         .SetItems("Waypoint", { "Post", "Post", "Nowhere" })
         .Set("Walk", true);
+    for (float x = 5; const char* name : { "First", "Second", "Third" })
+        DescribeSoldier(m_yard.Entity(name, "Grimcloak2", { x++, 0, 0 }));
     EnterYard();
-    const BareSoldier first("First"), second("Second"), third("Third");
     Visit();
+    const Grimcloak2& first = *Find<Grimcloak2>("First");
     EXPECT_TRUE(first.m_walk && first.m_scriptedHoldMode == ScriptedHoldMode::ShootRelaxed);
-    EXPECT_FALSE(second.m_walk || third.m_walk);
+    EXPECT_FALSE(Find<Grimcloak2>("Second")->m_walk || Find<Grimcloak2>("Third")->m_walk);
 }
 
 TEST_F(PropRegionScene, AnEventRegionThatSetsOffItsOwnEndLeavesItsDelayedEventsUnsent)

@@ -1,7 +1,7 @@
-#include "BareSoldier.h"
 #include "RegionSceneTest.h"
 
 #include "Audio/AudioManager.h"
+#include "Entity/tests/Soldier.h"
 #include "GameAudio/DialogueController.h"
 #include "GameAudio/MusicConductor.h"
 #include "LevelMgr/LevelMgr.h"
@@ -140,11 +140,8 @@ TEST_F(SoundRegionScene, ACompanionGreetsRestsAndIsHeardFartherInAFight)
         .Set("CombatScalar", 4);
     m_bank.Sound("Taunt", "Speech", Tone(700, 0.5f));
     m_bank.Dialogue("Taunts").Path({ "Friend", Any, Any }, "Taunt");
+    DescribeSoldier(m_yard.Entity("Friend", "Grimcloak2")).SetText("Character", "Friend");
     EnterWithLines({ "Hello", "Charge" });
-    const BareSoldier companion("Friend");
-    DialogueEntityCallbacks speaker = { .m_voice = AudioManager::GetIDFromString("Friend") };
-    DialogueController::AddEntity(&companion.m_handle, &speaker);
-    AK::SoundEngine::RegisterGameObj(companion.m_handle.m_id);
 
     Linger(Middle, 2.5f);
     EXPECT_FALSE(WasHeard("Hello"));
@@ -168,6 +165,4 @@ TEST_F(SoundRegionScene, ACompanionGreetsRestsAndIsHeardFartherInAFight)
         taunts += !std::exchange(wasTaunting, isTaunting) && isTaunting;
     }
     EXPECT_EQ(taunts, 2) << "one after each rest";
-    DialogueController::RemoveEntity(&companion.m_handle);
-    AK::SoundEngine::UnregisterGameObj(companion.m_handle.m_id);
 }

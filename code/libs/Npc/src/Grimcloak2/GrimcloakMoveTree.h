@@ -158,35 +158,101 @@ struct GrimcloakMoveTree
     void StartSaxifexSignal();
 
 private:
+    // Those of the names below that the animations know; -1: they lack it.
     enum Layer
     {
-        LAYER_LOCO,
-        LAYER_COMBAT_IDLE_TORPEX,
-        LAYER_TORPEX_ARM_POSE,
         LAYER_TORPEX_ADD,
-        LAYER_DOLORIX,
-        LAYER_DISARMIS,
         LAYER_SAXIFEX,
         LAYER_GET_HIT,
-        LAYER_INVESTIGATING,
-        LAYER_HAND,
         LAYER_CAST,
         LAYER_CAST_COVER,
         LAYER_COUNT,
     };
+    enum Value
+    {
+        VALUE_BANKING,
+        VALUE_SPEED,
+        VALUE_STRAFE_ANGLE,
+        VALUE_STRAFE_POSE,
+        VALUE_TURN_LEFT_RIGHT,
+        VALUE_AIM_LR,
+        VALUE_AIM_DU,
+        VALUE_LOCO_WEIGHT,
+        VALUE_COMBAT_IDLE_WEIGHT,
+        VALUE_ARM_POSE_WEIGHT,
+        VALUE_TORPEX_ADD_WEIGHT,
+        VALUE_DOLORIX_WEIGHT,
+        VALUE_DISARMIS_WEIGHT,
+        VALUE_SAXIFEX_WEIGHT,
+        VALUE_GET_HIT_WEIGHT,
+        VALUE_HAND_WEIGHT,
+        VALUE_CAST_WEIGHT,
+        VALUE_CAST_COVER_WEIGHT,
+        VALUE_RELAXED_STRAFE,
+        VALUE_COVER_FACING,
+        VALUE_STAGGERED_TURN,
+        VALUE_RUN_AND_CAST,
+        VALUE_RELAX_READY_BLEND,
+        VALUE_COUNT,
+    };
+    enum Flag
+    {
+        FLAG_IDLE,
+        FLAG_READY_IDLE,
+        FLAG_TURN_ON_SPOT,
+        FLAG_JOGGING,
+        FLAG_SPRINTING,
+        FLAG_RUN_UNDER_FIRE,
+        FLAG_STRAFING,
+        FLAG_ROLL_LEFT,
+        FLAG_ROLL_FORWARD,
+        FLAG_ROLL_RIGHT,
+        FLAG_FLITSTRIDE,
+        FLAG_LOW_COVER_AIM_OUT,
+        FLAG_LOW_COVER_AIM_RETURN,
+        FLAG_LOW_COVER_LEFT_TO_RIGHT,
+        FLAG_LOW_COVER_RIGHT_TO_LEFT,
+        FLAG_LOW_COVER_OUT_OF,
+        FLAG_HIGH_COVER_AIM_OUT,
+        FLAG_HIGH_COVER_AIM_RETURN,
+        FLAG_TORPEX_1, // and the next three, by m_torpexCastIndex
+        FLAG_TORPEX_2,
+        FLAG_TORPEX_3,
+        FLAG_TORPEX_4,
+        FLAG_SAXIFEX_CAST,
+        FLAG_CANCEL_IGNIVEX,
+        FLAG_RESERAVO_OUT_OF,
+        FLAG_GET_HIT_FRONT, // and the next three, by m_hitQuadrant
+        FLAG_GET_HIT_BACK,
+        FLAG_GET_HIT_LEFT,
+        FLAG_GET_HIT_RIGHT,
+        FLAG_COUNT,
+    };
+    static const char* const LayerNames[LAYER_COUNT];
+    static const char* const ValueNames[VALUE_COUNT];
+    static const char* const FlagNames[FLAG_COUNT];
 
     void BindNames();
     void ListenToEvents();
+    void Write(Value value, float number) const;
+    void Raise(Flag flag) const;
+    void Raise(Flag first, std::int32_t offset) const { Raise(static_cast<Flag>(first + offset)); }
+    bool CanPlay(const char* state) const; // with his whole body
+    bool Play(const char* state, float milliseconds) const;
+    void ForceLayer(Layer layer, const char* state) const;
+    void LeaveCoverPose() { m_coverEntering = m_coverTransition = false; }
+
     void UpdateAim(const Matrix44& world);
-    void UpdateParams(const Matrix44& world);
     void UpdateStrafeAngle(const Matrix44& world);
+    void UpdateParams(const Matrix44& world);
+    void UpdateRequests();
+    void UpdateLocomotion();
     void UpdateTorpexLayers();
-    void UpdateDisarmisLayer();
-    void UpdateSaxifexLayer();
+    void UpdateSpellLayers();
     void UpdateCastLayers();
     void UpdateHitLayer();
 
     std::array<std::int32_t, LAYER_COUNT> m_layers = {};
-    std::array<std::int32_t, 25> m_floatParams = {};
-    std::array<std::int32_t, 42> m_boolParams = {};
+    std::array<std::int32_t, VALUE_COUNT> m_values = {};
+    std::array<std::int32_t, FLAG_COUNT> m_flags = {};
 };

@@ -45,7 +45,7 @@ enum class FlitstrideKind : std::int32_t
 };
 
 // The whole record of a soldier: what others see of him, and what only this folder does. Times are the game
-// clock's unscaled ones unless said.
+// clock's: unscaled where he acts and shoots, scaled where he comes, falls and goes.
 struct Soldier : Grimcloak2
 {
     // ---- What he knows
@@ -90,7 +90,6 @@ struct Soldier : Grimcloak2
     bool m_routeFailed = false; // in this frame
     bool m_bodyBoxClear = true; // nothing is right beside him
     PooledList<GDBHandle> m_coverTetherRegions;
-    PooledList<GDBHandle> m_nearSpellShots;
 
     // ---- What happens to him
 
@@ -202,6 +201,7 @@ struct Soldier : Grimcloak2
     LookAtCtrl m_lookAt;
     DialogueEntityCallbacks m_dialogueActor = {};
     FootstepRecord m_footsteps;
+    bool m_isTalking = false; // to someone whom he looks at
     float m_nextChatterTime = 0;
 
     std::int32_t m_uniqueId = 0; // 0 to 31
@@ -236,9 +236,9 @@ struct Soldier : Grimcloak2
     void Construct(const NamedData& node, GameDB::TerminateFunction destroy);
     void Shutdown();
     static void Destroy(void* soldier);
-    void SetVisible(bool visible);
     void UpdateBoneMatrices();
     void UpdateWandLight();
+    void TrackHead(bool on);
     void ReleaseSoundBank();
     void LoadSoundBank(SpellType spell);
 
@@ -246,6 +246,7 @@ struct Soldier : Grimcloak2
 
     static const StateFunction States[GC2_STATE_COUNT];
     void SetState(GC2_STATE state) { m_states.SetState(state); }
+    bool MayFight() const; // he has a target, and thinks
     // In the states in which nobody may aim at him, and back.
     void TargetOff();
     void TargetOn();
@@ -259,6 +260,11 @@ struct Soldier : Grimcloak2
     void SetCollisionEnabled(bool on);
     void FollowStatue();
     void TestNearMiss();
+    Vec3 GetNearMissPoint(float side) const; // -1 to his left, 0 above his head, 1 to his right
+    static int StateKO(void* soldier, std::int32_t phase);
+    static int StateGetHit(void* soldier, std::int32_t phase);
+    static int StatePetrified(void* soldier, std::int32_t phase);
+    static int StateSaxifexShock(void* soldier, std::int32_t phase);
 
     // ---- SoldierDash.cpp
 
@@ -266,6 +272,10 @@ struct Soldier : Grimcloak2
     bool UpdateHop(); // true once he is there
     void EndHop();    // also of one that is cut short: he can be seen and hit again
     Vec3 GetHopPoint(float progress) const;
+    void Appear();
+    static int StateDisflitstride(void* soldier, std::int32_t phase);
+    static int StatePreFlitstride(void* soldier, std::int32_t phase);
+    static int StateFlitstride(void* soldier, std::int32_t phase);
 
     // ---- SoldierRoute.cpp
 
