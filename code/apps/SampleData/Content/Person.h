@@ -22,6 +22,16 @@ struct PersonLook
     bool m_hasCape = true;
     bool m_hasHood = false;
     bool m_hasWand = true;
+
+    // What tells the fighters apart from afar.
+    std::uint32_t m_mask = 0; // 0: the face is bare
+    std::uint32_t m_glow = 0; // of the mask's eyes and of what he carries, also in the dark
+    float m_girth = 1;        // of body and limbs
+    float m_peak = 0;         // how far the hood's tip rises, in metres
+    float m_pauldrons = 0;    // the size of the plates on his shoulders; 0: none
+    float m_staff = 0;        // how far the wand reaches behind his hand, in metres
+    bool m_hasFlasks = false; // across his chest
+    bool m_hasLongHair = false;
 };
 
 // The mesh, the skeleton, the cape's cloth and the wrinkles of the neck, each under that name, and, once in a

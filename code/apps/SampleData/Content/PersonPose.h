@@ -31,8 +31,10 @@ public:
     // The place of the sole; the knee finds its own. A pitch lifts the heel, or, below 0, the toes.
     PersonPose LeftFoot(const Vec3& place, float pitch = 0, float yaw = -8) const;
     PersonPose RightFoot(const Vec3& place, float pitch = 0, float yaw = 8) const;
-    // The way that it has come: root motion. All other places go along.
-    PersonPose Travel(const Vec3& way) const;
+    // The way that it has come, and how far it has turned: root motion. All other places go along.
+    PersonPose Travel(const Vec3& way, float yaw = 0) const;
+    // The whole pose, turned about the middle of where it stands and then moved.
+    PersonPose Placed(const Vec3& offset, float yaw = 0) const;
 
     static PersonPose Mix(const PersonPose& from, const PersonPose& to, float t);
     std::vector<BoneLocal> GetBones() const; // of the body
@@ -65,6 +67,7 @@ private:
 
     // Nothing but numbers, which Mix relies on.
     Vec3 m_travel = {};
+    float m_travelYaw = 0;
     Vec3 m_hips = { 0, -0.008f, 0 };
     Angles m_pelvis = {};
     Angles m_chest = {};
@@ -100,5 +103,8 @@ struct Gait
     float m_lean = 3;
     float m_armSwing = 22;
     float m_elbow = 20;
+    float m_bank = 0; // rolls it to the right
 };
 AnimData MakeGait(const Gait& gait);
+// Towards eight headings: "<prefix>0", "<prefix>45" and so on.
+void AddGaitAround(PackWriter& pack, const std::string& prefix, Gait gait);

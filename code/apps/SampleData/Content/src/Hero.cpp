@@ -2,6 +2,7 @@
 
 #include "SampleData/Content/Effects.h"
 #include "SampleData/Content/PersonPose.h"
+#include "SampleData/Content/src/Figures/FighterMoves.h"
 #include "SampleData/Formats/EffectData.h"
 #include "SampleData/Formats/MoveTreeData.h"
 
@@ -10,21 +11,11 @@ namespace
 constexpr char Layers[] = "hero/layers";
 constexpr char LipFlap[] = "animation/ingame/wip/aldren_lipflap"; // what every speaker's lips do
 
-// Once round, from backwards over the left: what he does with his legs while he keeps facing a foe.
+// What he does with his legs while he keeps facing a foe.
 MoveNode AddStrafes(PackWriter& pack, const std::string& name, Gait gait)
 {
-    constexpr int Headings = 8;
-    std::vector<MoveNode> round;
-    for (int i = 0; i < Headings; ++i)
-    {
-        const int heading = (180 + i * 360 / Headings) % 360;
-        const std::string anim = "hero/" + name + "_" + std::to_string(heading);
-        gait.m_heading = static_cast<float>(heading);
-        MakeGait(gait).Write(pack, anim);
-        round.emplace_back(anim);
-    }
-    round.push_back(MoveNode(round.front()));
-    return MoveNode::Blend("StrafeDirection", round);
+    AddGaitAround(pack, "hero/" + name + "_", gait);
+    return BlendHeadings("StrafeDirection", "hero/" + name + "_");
 }
 
 MoveNode AddStrafing(PackWriter& pack)
@@ -105,23 +96,12 @@ void AddUpperBodyTree(PackWriter& pack, AnimInfoData& info)
     arms.Write(pack, "hero/arms");
 }
 
-void AddHeadTree(PackWriter& pack, AnimInfoData& info)
-{
-    const MoveSource sideways = MoveSource("HeadTrk_LeftRight").Through({ { 0.14f, 0 }, { 0.86f, 1 } });
-    const MoveNode turn = MoveNode::Blend(
-        sideways, { "person/look_left_add", "person/look_ahead_add", "person/look_right_add" });
-    MoveTreeData head(info);
-    head.Loop("HeadTracking",
-              MoveNode::Blend("HeadTrk_UpDown", { "person/look_down_add", turn, "person/look_up_add" }));
-    head.Write(pack, "hero/head");
-}
-
 void AddLayers(PackWriter& pack, const std::string& skeletonName)
 {
     AnimInfoData info("hero/info", skeletonName);
     AddBodyTree(pack, info);
     AddUpperBodyTree(pack, info);
-    AddHeadTree(pack, info);
+    AddHeadTrackingTree(pack, info, "hero/head");
 
     const SkeletonData& skeleton = GetPersonSkeleton();
     AnimLayersWriter layers(info);
@@ -167,7 +147,7 @@ void AddHeroEffects(PackWriter& pack, LevelData& level)
     MakeDashEffect(-0.8f).Write(pack, "dash_in");
     MakeLuck().Write(pack, "luck");
 
-    DefineEffect(level, "FX_DashOut", "dash_out", true);
+    DefineEffect(level, "FX_DashOut", "dash_out", true).Set("AudioStartEvent", "Play_Mist");
     DefineEffect(level, "FX_DashIn", "dash_in", true);
     level.Add("Flitstride_Take_Off").Set("FlitstrideEffect", "FX_DashOut");
     level.Add("Flitstride_Landing").Set("FlitstrideEffect", "FX_DashIn");

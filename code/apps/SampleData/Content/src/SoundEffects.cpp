@@ -119,6 +119,19 @@ void AddHeroSounds(const Effects& add)
     add.World("Play_TimedMode_Off", Melody("D6 A5 D5", 0.07f));
 }
 
+void AddSoldierSounds(const Effects& add)
+{
+    add.World("Play_Mist", Whoosh(250, 700, 0.6f) * 0.35f);
+    add.World("Play_Soldier_Arrives", Whoosh(1500, 180, 0.45f) + After(0.3f, Thud(65, 0.4f)), 45);
+    add.World("Play_Soldier_Leaves", Whoosh(180, 1500, 0.5f) + Zap(420, 140, 0.5f) * 0.4f, 45);
+    add.World("Play_Soldier_Burns", Rustle(600, 0.7f) + Zap(700, 110, 0.8f) * 0.6f, 45);
+    add.World("Play_Soldier_Flies", Whoosh(220, 900, 1.5f), 45);
+    // Two seconds in which to take cover.
+    add.World("Play_Soldier_Signal", Zap(300, 1500, 2) * 0.7f + Pad(Pitch("A5"), 2) * 0.6f, 60);
+    add.World("Play_Petrify", Rustle(450, 0.8f) + Thud(60, 0.5f) + After(0.3f, Rustle(900, 0.4f, 3)) * 0.5f,
+              40);
+}
+
 // "Play_<spell>" for the cast, "Play_<spell>_Hit" where it strikes.
 void AddSpellSounds(SoundPackages& sound)
 {
@@ -228,6 +241,7 @@ void AddSoundEffects(SoundPackages& sound)
     AddWorldSounds(Effects(global));
     AddClutterSounds(global);
     AddHeroSounds(Effects(global));
+    AddSoldierSounds(Effects(global));
     AddSpellSounds(sound);
     AddFootsteps(sound);
 }

@@ -8,12 +8,17 @@ constexpr AkUniqueID SpeechBank = 0x7CAC7F8A;
 constexpr float Aldren = 140;
 constexpr float Companion = 230;
 constexpr float Narrator = 105;
+constexpr float Grimcloak = 90;
 
 // A "-" in an id would end it as a subtitle's.
 constexpr SpokenLine Lines[] = {
     { "HALL_HELLO", Companion, "There you are, Aldren. Did you hear the gate?" },
     { "HALL_ANSWER", Aldren, "I heard it. Stay behind me." },
     { "COURTYARD_QUIET", Aldren, "It is too quiet out here." },
+    { "TAUNT_HIDING", Grimcloak, "You cannot hide from us!" },
+    { "TAUNT_WAND", Grimcloak, "Drop your wand!" },
+    { "TAUNT_ALONE", Grimcloak, "Nobody will come for you!" },
+    { "TAUNT_OVER", Grimcloak, "It is over, boy!" },
 };
 
 constexpr SpokenLine FilmLines[] = {
@@ -32,7 +37,7 @@ void AddLine(SoundBank& bank, const SpokenLine& line)
     }
 }
 
-void AddCries(SoundBank& bank)
+void AddCries(SoundBank& bank, const std::string& name, float pitch, const std::vector<SoundId>& voices)
 {
     const struct
     {
@@ -42,10 +47,34 @@ void AddCries(SoundBank& bank)
     } cries[] = { { "SML", "uh", 150 }, { "LRG", "ah", 175 }, { "DEATH", "ah oh", 130 } };
     for (const auto& cry : cries)
     {
-        const std::string name = std::string("Cry_") + cry.m_pLine;
-        bank.Sound(name, "Speech", Murmur(cry.m_voice, cry.m_pText)).Range(30);
-        bank.Dialogue("Speech_Emotes").Path({ Any, "Spell_Hit", cry.m_pLine }, name);
+        const std::string sound = "Cry_" + name + cry.m_pLine;
+        bank.Sound(sound, "Speech", Murmur(cry.m_voice * pitch, cry.m_pText)).Range(30);
+        for (const SoundId voice : voices)
+            bank.Dialogue("Speech_Emotes").Path({ voice, "Spell_Hit", cry.m_pLine }, sound);
     }
+}
+
+// The game hands out six voices of each kind.
+void AddSoldierVoices(SoundBank& bank)
+{
+    constexpr char Taunts[] = "SoldierTaunts";
+    std::vector<SoundId> taunts;
+    for (const SpokenLine& line : Lines)
+        if (std::string_view(line.m_pId).starts_with("TAUNT_"))
+            taunts.push_back(line.m_pId);
+    bank.Random(Taunts, taunts);
+
+    for (const auto& [kind, pitch] :
+         { std::pair("GRIMCLOAK_", 0.62f), { "GRABBLIN_", 1.25f }, { "DEZERURIZI_GUARD_", 0.78f } })
+        for (const int first : { 1, 4 })
+        {
+            std::vector<SoundId> voices;
+            for (int number = first; number < first + 3; ++number)
+                voices.push_back(kind + std::to_string(number));
+            AddCries(bank, kind + std::to_string(first), pitch * (first == 1 ? 1 : 1.12f), voices);
+            for (const SoundId voice : voices)
+                bank.Dialogue("Speech_Combat").Path({ voice, Any, "Taunt" }, Taunts);
+        }
 }
 }
 
@@ -64,5 +93,7 @@ void AddSpeech(SoundPackages& sound)
     SoundBank& bank = sound.Bank(SpeechBank);
     for (const SpokenLine& line : Lines)
         AddLine(bank, line);
-    AddCries(bank);
+    AddCries(bank, "", 1, { Any });
+    AddCries(bank, "Velmira", 1.6f, { "Velmira" });
+    AddSoldierVoices(bank);
 }

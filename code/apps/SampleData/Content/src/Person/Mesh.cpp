@@ -26,16 +26,21 @@ public:
         AddTorso();
         AddSkirt();
         AddHead();
-        AddMouth();
         for (const Side& side : { Left, Right })
         {
             AddArm(side);
             AddLeg(side);
-            AddEye(side);
+            if (m_look.m_pauldrons > 0)
+                AddPauldron(side);
         }
-        AddHair();
+        if (m_look.m_mask != 0)
+            AddMask();
+        else
+            AddFace();
         if (m_look.m_hasHood)
             AddHood();
+        if (m_look.m_hasFlasks)
+            AddFlasks();
         if (m_look.m_hasCape)
             AddCape();
         if (m_look.m_hasWand)
@@ -46,6 +51,17 @@ public:
 private:
     Sculptor Solid(SkinningAt skinning) { return { m_mesh, m_solid, std::move(skinning) }; }
     Sculptor Cloth(SkinningAt skinning) { return { m_mesh, m_cloth, std::move(skinning) }; }
+    Sculptor Glow(SkinningAt skinning) { return { m_mesh, m_glow, std::move(skinning) }; }
+
+    std::vector<Sculptor::Ring> Girded(std::vector<Sculptor::Ring> rings) const
+    {
+        for (Sculptor::Ring& ring : rings)
+        {
+            ring.m_halfWidth *= m_look.m_girth;
+            ring.m_halfDepth *= m_look.m_girth;
+        }
+        return rings;
+    }
 
     void AddTorso()
     {
@@ -53,26 +69,26 @@ private:
         const Sculptor torso =
             Solid(Stack({ "Hips", "Spine", "Spine2", "Spine3", "Spine4", "Spine5" }, 0.06f));
         torso.AddColumn(0,
-                        { { 1.515f, 0.05f, 0.052f, trim },
-                          { 1.52f, 0.062f, 0.066f, trim },
-                          { 1.485f, 0.07f, 0.072f, trim },
-                          { 1.483f, 0.072f, 0.073f, robe },
-                          { 1.455f, 0.15f, 0.088f, robe },
-                          { 1.41f, 0.185f, 0.102f, robe },
-                          { 1.33f, 0.175f, 0.118f, robe, 0.006f },
-                          { 1.24f, 0.162f, 0.116f, robe, 0.006f },
-                          { 1.14f, 0.148f, 0.106f, robe },
-                          { 1.062f, 0.142f, 0.102f, Darken(robe, 0.75f) },
-                          { 1.06f, 0.148f, 0.108f, belt },
-                          { 1.005f, 0.154f, 0.113f, belt },
-                          { 1, 0.14f, 0.1f, belt },
-                          { 0.86f, 0.15f, 0.095f, m_look.m_trousers },
-                          { 0.82f, 0, 0, m_look.m_trousers } },
+                        Girded({ { 1.515f, 0.05f, 0.052f, trim },
+                                 { 1.52f, 0.062f, 0.066f, trim },
+                                 { 1.485f, 0.07f, 0.072f, trim },
+                                 { 1.483f, 0.072f, 0.073f, robe },
+                                 { 1.455f, 0.15f, 0.088f, robe },
+                                 { 1.41f, 0.185f, 0.102f, robe },
+                                 { 1.33f, 0.175f, 0.118f, robe, 0.006f },
+                                 { 1.24f, 0.162f, 0.116f, robe, 0.006f },
+                                 { 1.14f, 0.148f, 0.106f, robe },
+                                 { 1.062f, 0.142f, 0.102f, Darken(robe, 0.75f) },
+                                 { 1.06f, 0.148f, 0.108f, belt },
+                                 { 1.005f, 0.154f, 0.113f, belt },
+                                 { 1, 0.14f, 0.1f, belt },
+                                 { 0.86f, 0.15f, 0.095f, m_look.m_trousers },
+                                 { 0.82f, 0, 0, m_look.m_trousers } }),
                         18);
-        torso.AddOval({ 0, 1.032f, 0.112f }, { 0.032f, 0.03f, 0.01f }, trim);
+        torso.AddOval({ 0, 1.032f, 0.112f * m_look.m_girth }, { 0.032f, 0.03f, 0.01f }, trim);
         for (const Vec3& button :
              { Vec3{ 0, 1.39f, 0.108f }, { 0, 1.31f, 0.124f }, { 0, 1.23f, 0.121f }, { 0, 1.15f, 0.108f } })
-            torso.AddOval(button, { 0.011f, 0.011f, 0.006f }, trim);
+            torso.AddOval({ 0, button.y, button.z * m_look.m_girth }, { 0.011f, 0.011f, 0.006f }, trim);
     }
 
     // Open at the front, each half going with its thigh.
@@ -102,8 +118,8 @@ private:
                 const float flare = std::sqrt(down);
                 const Vec3 out = GetAround(turns) * (1 - 0.05f * fold);
                 const bool isTrim = down > 0.915f || column == 0 || column == Columns - 1;
-                return { { out.x * (0.15f + 0.085f * flare), 1.01f - 0.52f * down,
-                           out.z * (0.109f + 0.06f * flare) },
+                return { { out.x * (0.15f + 0.085f * flare) * m_look.m_girth, 1.01f - 0.52f * down,
+                           out.z * (0.109f + 0.06f * flare) * m_look.m_girth },
                          Darken(isTrim ? m_look.m_trim : m_look.m_robe, 1 - 0.15f * fold),
                          0.008f * down };
             });
@@ -115,18 +131,18 @@ private:
         const float x = GetJoint(side + "Arm").x;
         Solid(Hang({ side + "Arm", side + "ForeArm" }, 0.05f))
             .AddColumn(x,
-                       { { 1.452f, 0, 0, robe },
-                         { 1.442f, 0.034f, 0.042f, robe },
-                         { 1.4f, 0.056f, 0.064f, robe },
-                         { 1.3f, 0.052f, 0.057f, robe },
-                         { 1.18f, 0.048f, 0.052f, robe },
-                         { 1.13f, 0.049f, 0.054f, robe },
-                         { 1.08f, 0.05f, 0.054f, robe },
-                         { 0.942f, 0.056f, 0.066f, robe },
-                         { 0.94f, 0.057f, 0.067f, trim },
-                         { 0.905f, 0.059f, 0.07f, trim },
-                         { 0.91f, 0.052f, 0.062f, Darken(robe, 0.4f) },
-                         { 0.96f, 0, 0, Darken(robe, 0.2f) } },
+                       Girded({ { 1.452f, 0, 0, robe },
+                                { 1.442f, 0.034f, 0.042f, robe },
+                                { 1.4f, 0.056f, 0.064f, robe },
+                                { 1.3f, 0.052f, 0.057f, robe },
+                                { 1.18f, 0.048f, 0.052f, robe },
+                                { 1.13f, 0.049f, 0.054f, robe },
+                                { 1.08f, 0.05f, 0.054f, robe },
+                                { 0.942f, 0.056f, 0.066f, robe },
+                                { 0.94f, 0.057f, 0.067f, trim },
+                                { 0.905f, 0.059f, 0.07f, trim },
+                                { 0.91f, 0.052f, 0.062f, Darken(robe, 0.4f) },
+                                { 0.96f, 0, 0, Darken(robe, 0.2f) } }),
                        12);
         const Sculptor hand = Solid(Hang({ side + "ForeArm", side + "Hand" }, 0.02f));
         hand.AddColumn(x,
@@ -197,6 +213,11 @@ private:
                             { 1.56f, 0.044f, 0.048f, Darken(skin, 0.8f) },
                             { 1.52f, 0.045f, 0.048f, skin },
                             { 1.47f, 0.052f, 0.054f, skin } });
+    }
+
+    void AddFace()
+    {
+        const std::uint32_t skin = m_look.m_skin;
         const Sculptor features = Solid(Rigid("Head"));
         features.AddColumn(0,
                            { { 1.675f, 0.004f, 0.004f, skin, 0.096f },
@@ -205,7 +226,68 @@ private:
                              { 1.622f, 0, 0, Darken(skin, 0.7f), 0.099f } },
                            8);
         for (const Side& side : { Left, Right })
+        {
             features.AddOval(side({ 0.085f, 1.655f, 0 }), { 0.009f, 0.026f, 0.016f }, skin);
+            AddEye(side);
+        }
+        AddMouth();
+        AddHair();
+    }
+
+    // A beaked plate with two slits.
+    void AddMask()
+    {
+        const std::uint32_t mask = m_look.m_mask;
+        const Sculptor plate = Solid(Rigid("Head"));
+        plate.AddColumn(0,
+                        { { 1.765f, 0.04f, 0.05f, mask, 0.02f },
+                          { 1.735f, 0.079f, 0.09f, mask, 0.006f },
+                          { 1.69f, 0.09f, 0.105f, mask, 0.006f },
+                          { 1.685f, 0.088f, 0.1f, Darken(mask, 0.6f), 0.006f },
+                          { 1.655f, 0.088f, 0.1f, Darken(mask, 0.6f), 0.006f },
+                          { 1.65f, 0.09f, 0.105f, mask, 0.006f },
+                          { 1.6f, 0.077f, 0.094f, mask, 0.016f },
+                          { 1.55f, 0.042f, 0.06f, mask, 0.044f },
+                          { 1.53f, 0, 0, mask, 0.06f } },
+                        18);
+        plate.AddRod({ 0, 1.7f, 0.106f }, { 0, 1.565f, 0.136f }, 0.008f, 0.018f, mask);
+        for (const Side& side : { Left, Right })
+            Glow(Rigid("Head"))
+                .AddRod(side({ 0.016f, 1.666f, 0.106f }), side({ 0.06f, 1.678f, 0.084f }), 0.011f, 0.008f,
+                        m_look.m_glow);
+    }
+
+    void AddPauldron(const Side& side)
+    {
+        const float size = m_look.m_pauldrons;
+        const Vec3 shoulder = GetJoint(side + "Arm") + side({ 0.012f + 0.1f * (m_look.m_girth - 1), 0, 0 });
+        const Sculptor plate =
+            Solid([&](const Vec3&) { return Skinning("Spine5").Towards(side + "Arm", 0.55f); });
+        for (const auto& [drop, share] : { std::pair(0.05f, 1.0f), { 0, 0.86f } })
+        {
+            plate.AddOval(shoulder - WorldUp * drop, Vec3{ 0.098f, 0.1f, 0.112f } * (size * share),
+                          m_look.m_trim, 0.5f);
+            plate.AddOval(shoulder + WorldUp * (0.012f - drop), Vec3{ 0.095f, 0.1f, 0.109f } * (size * share),
+                          m_look.m_leather, 0.46f);
+        }
+    }
+
+    void AddFlasks()
+    {
+        const float depth = 0.118f * m_look.m_girth;
+        const Vec3 top = { -0.15f, 1.42f, 0.8f * depth }, bottom = { 0.14f, 1.07f, depth };
+        const SkinningAt skinning = Stack({ "Spine", "Spine2", "Spine3", "Spine4", "Spine5" }, 0.06f);
+        const Sculptor strap = Solid(skinning);
+        for (int i = 0; i < 5; ++i)
+        {
+            const auto at = [&](float share) {
+                return top + (bottom - top) * share + Vec3{ 0, 0, 0.08f * depth };
+            };
+            strap.AddRod(at(0.2f * i), at(0.2f * (i + 1)), 0.017f, 0.017f, m_look.m_leather);
+            const Vec3 flask = at(0.2f * i + 0.1f) + Vec3{ 0, -0.01f, 0.03f };
+            Glow(skinning).AddOval(flask, { 0.026f, 0.034f, 0.026f }, m_look.m_glow);
+            strap.AddRod(flask + WorldUp * 0.03f, flask + WorldUp * 0.055f, 0.012f, 0.014f, m_look.m_leather);
+        }
     }
 
     // The lips, and the dark between them that shows when the jaw drops.
@@ -252,7 +334,7 @@ private:
     // half is to its middle.
     template<class GetDepth>
     void AddShell(const Sculptor& sculptor, const Vec3& centre, const Vec3& radii, std::uint32_t colour,
-                  std::uint32_t edgeColour, float roughness, GetDepth getDepth)
+                  std::uint32_t edgeColour, float roughness, float peak, GetDepth getDepth)
     {
         constexpr int Sides = 28;
         constexpr int Bands = 8;
@@ -264,7 +346,9 @@ private:
                 const float strand = column % 2 * roughness;
                 const float angle = Pi * (getDepth(std::min(turns, 1 - turns)) + strand) * row / Bands;
                 const Vec3 out = GetAround(turns) * (std::pow(std::sin(angle), 0.8f) * (1 + strand));
-                return { centre + Vec3{ out.x * radii.x, std::cos(angle) * radii.y, out.z * radii.z },
+                const Vec3 tip =
+                    Vec3{ 0, peak, -0.5f * peak } * std::pow(std::max(std::cos(angle), 0.0f), 5.0f);
+                return { centre + tip + Vec3{ out.x * radii.x, std::cos(angle) * radii.y, out.z * radii.z },
                          Darken(row == Bands ? edgeColour : colour, 1 - 6 * strand) };
             });
     }
@@ -272,17 +356,34 @@ private:
     void AddHair()
     {
         AddShell(Cloth(Rigid("Head")), { 0, 1.68f, -0.004f }, { 0.092f, 0.11f, 0.11f }, m_look.m_hair,
-                 m_look.m_hair, 0.025f,
+                 m_look.m_hair, 0.025f, 0,
                  [](float turns) {
                      return 0.31f + 0.18f * SmoothRamp(turns, 0.08f, 0.2f) +
                             0.27f * SmoothRamp(turns, 0.24f, 0.38f);
                  });
+        if (!m_look.m_hasLongHair)
+            return;
+        // Down to between the shoulder blades.
+        Cloth(Stack({ "Spine4", "Spine5", "Neck", "Head" }, 0.05f))
+            .AddSheet(9, 6,
+                      [&](int column, int row) -> Sculptor::Point
+                      {
+                          const float across = column / 4.0f - 1;
+                          const float down = row / 5.0f;
+                          const float strand = column % 2 * 0.012f;
+                          return { { across * (0.086f + 0.03f * down),
+                                     1.7f - 0.4f * down - 0.05f * across * across * down,
+                                     -0.055f - 0.075f * std::sqrt(1 - 0.75f * across * across) -
+                                         0.02f * down - strand },
+                                   Darken(m_look.m_hair, 1 - 8 * strand),
+                                   0.012f * down };
+                      });
     }
 
     void AddHood()
     {
         AddShell(Cloth(Stack({ "Spine5", "Head" }, 0.05f)), { 0, 1.645f, -0.012f }, { 0.122f, 0.175f, 0.15f },
-                 m_look.m_cape, m_look.m_trim, 0,
+                 m_look.m_cape, m_look.m_trim, 0, m_look.m_peak,
                  [](float turns) { return 0.33f + 0.53f * SmoothRamp(turns, 0.04f, 0.2f); });
     }
 
@@ -339,6 +440,18 @@ private:
         const Sculptor wand = Solid(Rigid("accesory01"));
         wand.AddRod(grip - along * 0.12f, grip + along * 0.25f, 0.011f, 0.01f, 0x3A2414);
         wand.AddRod(grip + along * 0.25f, grip + along, 0.008f, 0.0045f, 0x8A5C30);
+        if (m_look.m_staff > 0)
+        {
+            const Vec3 butt = grip - along.Normalized() * m_look.m_staff;
+            wand.AddRod(butt, grip + along * 0.7f, 0.016f, 0.015f, m_look.m_leather);
+            wand.AddOval(butt, { 0.028f, 0.028f, 0.028f }, m_look.m_trim);
+            Glow(Rigid("accesory01")).AddOval(grip + along, { 0.022f, 0.022f, 0.022f }, m_look.m_glow);
+        }
+    }
+
+    static MaterialData MakeGlow()
+    {
+        return { .m_shaders = "unlit", .m_textures = { { "t_colour", "white" } } };
     }
 
     const PersonLook& m_look;
@@ -347,6 +460,7 @@ private:
     const int m_cloth = m_set.AddMaterial({ .m_shaders = "flapping",
                                             .m_textures = { { "t_colour", "white" } },
                                             .m_states = { { "r_cullMode", D3DCULL_NONE } } });
+    const int m_glow = m_set.AddMaterial(MakeGlow());
     const int m_face = m_set.AddMaterial({ .m_shaders = "wrinkled",
                                            .m_textures = { { "t_colour", "white" },
                                                            { "t_wrinkles", "person/neck_wrinkles" },

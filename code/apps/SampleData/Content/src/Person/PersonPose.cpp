@@ -67,6 +67,7 @@ public:
             QuatFromMatrix(getAxes(bone) * toParent, &bones[bone].m_rotation);
         }
         bones[GetBone("Root")].m_translation = ToVec4(Turned(m_pose.m_travel));
+        QuatFromMatrix(Yaw(m_pose.m_travelYaw), &bones[GetBone("Root")].m_rotation);
         bones[GetBone("Hips")].m_translation = ToVec4(Turned(m_hips - GetJoint("Hips")));
         return bones;
     }
@@ -189,9 +190,20 @@ PersonPose PersonPose::RightFoot(const Vec3& place, float pitch, float yaw) cons
     return With(&PersonPose::m_rightFoot, { place, pitch, yaw });
 }
 
-PersonPose PersonPose::Travel(const Vec3& way) const
+PersonPose PersonPose::Travel(const Vec3& way, float yaw) const
 {
-    return With(&PersonPose::m_travel, way);
+    return With(&PersonPose::m_travel, way).With(&PersonPose::m_travelYaw, yaw);
+}
+
+PersonPose PersonPose::Placed(const Vec3& offset, float yaw) const
+{
+    const Matrix44 turn = Yaw(yaw);
+    PersonPose pose = *this;
+    for (Vec3* const place : { &pose.m_hips, &pose.m_leftFoot.m_place, &pose.m_rightFoot.m_place })
+        *place = turn.TransformDirection(*place) + offset;
+    for (float* const angle : { &pose.m_pelvis.m_yaw, &pose.m_leftFoot.m_yaw, &pose.m_rightFoot.m_yaw })
+        *angle += yaw;
+    return pose;
 }
 
 PersonPose PersonPose::Mix(const PersonPose& from, const PersonPose& to, float t)
@@ -310,7 +322,7 @@ PersonPose GetGaitPose(const Gait& gait, float phase)
     return PersonPose()
         .Travel(heading * (phase * gait.m_speed * gait.m_frames / FramesPerSecond))
         .Hips({ -0.012f * std::sin(stride), bob - gait.m_crouch, 0 })
-        .Pelvis(0.6f * gait.m_lean, twist + 25 * aside)
+        .Pelvis(0.6f * gait.m_lean, twist + 25 * aside, gait.m_bank)
         .Chest(0.4f * gait.m_lean, -2 * twist - 25 * aside)
         .Head(-0.8f * gait.m_lean, twist)
         .LeftArm(-arm - 0.15f * gait.m_elbow, 11, gait.m_elbow - 0.35f * arm, 12)
@@ -326,4 +338,13 @@ AnimData MakeGait(const Gait& gait)
     for (int frame = 0; frame <= gait.m_frames; ++frame)
         anim.m_frames.push_back(GetGaitPose(gait, float(frame) / gait.m_frames).GetBones());
     return CloseCycle(anim);
+}
+
+void AddGaitAround(PackWriter& pack, const std::string& prefix, Gait gait)
+{
+    for (int heading = 0; heading < 360; heading += 45)
+    {
+        gait.m_heading = heading;
+        MakeGait(gait).Write(pack, prefix + std::to_string(heading));
+    }
 }

@@ -1,0 +1,296 @@
+#include "SampleData/Content/Soldiers.h"
+
+#include "SampleData/Content/Effects.h"
+#include "SampleData/Content/src/EffectLayers.h"
+#include "SampleData/Content/src/Figures/SoldierMoves.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr char IdleFace[] = "animation/ingame/aldren/facial/ga_aldren_generic_idle";
+
+struct SoldierKind
+{
+    const char* m_pType;
+    float m_health;
+    PersonLook m_look;
+};
+
+// All go in the dark, behind pale masks; each spell has its own light.
+PersonLook Cloaked(std::uint32_t trim, std::uint32_t glow)
+{
+    return { .m_robe = 0x2E2B38,
+             .m_trim = trim,
+             .m_trousers = 0x1C1A22,
+             .m_leather = 0x2A2224,
+             .m_cape = 0x23202C,
+             .m_skin = 0x3A3236, // gloves, and a cloth under the mask
+             .m_hasCape = false,
+             .m_hasHood = true,
+             .m_mask = 0xD8D2C4,
+             .m_glow = glow,
+             .m_peak = 0.1f };
+}
+
+std::vector<SoldierKind> MakeKinds()
+{
+    constexpr std::uint32_t Green = 0x60FF50, Purple = 0xE060FF, Orange = 0xFF9030, White = 0xE0FFF4,
+                            Red = 0xFF3020;
+    PersonLook dueler = Cloaked(0x5A6A4A, Green);
+
+    PersonLook elite = Cloaked(0xC8A040, Purple);
+    elite.m_robe = 0x3E2450;
+    elite.m_cape = 0x4A2460;
+    elite.m_hasCape = true;
+    elite.m_peak = 0.2f;
+
+    PersonLook cover = Cloaked(0x7A7C84, Green);
+    cover.m_leather = 0x4C5058;
+    cover.m_pauldrons = 1;
+    cover.m_girth = 1.08f;
+    cover.m_peak = 0;
+
+    PersonLook eliteCover = cover;
+    eliteCover.m_robe = 0x2C4450;
+    eliteCover.m_cape = 0x2A4A58;
+    eliteCover.m_trim = 0xC8A040;
+    eliteCover.m_hasCape = true;
+    eliteCover.m_pauldrons = 1.2f;
+
+    PersonLook grenadier = Cloaked(0x9A5A28, Orange);
+    grenadier.m_robe = 0x4A3426;
+    grenadier.m_cape = 0x3A281E;
+    grenadier.m_girth = 1.14f;
+    grenadier.m_peak = 0;
+    grenadier.m_hasFlasks = true;
+
+    PersonLook sniper = Cloaked(0x8A9C98, White);
+    sniper.m_robe = 0x46504E;
+    sniper.m_cape = 0x3A4442;
+    sniper.m_girth = 0.94f;
+    sniper.m_peak = 0.3f;
+    sniper.m_staff = 0.7f;
+    sniper.m_hasCape = true;
+
+    PersonLook launcher = Cloaked(0xB04A20, Orange);
+    launcher.m_robe = 0x4C2018;
+    launcher.m_leather = 0x503C30;
+    launcher.m_pauldrons = 1.45f;
+    launcher.m_girth = 1.18f;
+    launcher.m_staff = 0.5f;
+
+    PersonLook heavy = Cloaked(0x8C7AA0, Purple);
+    heavy.m_leather = 0x5A5468;
+    heavy.m_pauldrons = 1.6f;
+    heavy.m_girth = 1.3f;
+    heavy.m_peak = 0;
+    heavy.m_staff = 0.35f;
+
+    PersonLook vexholt = Cloaked(0xE0C060, Red);
+    vexholt.m_robe = 0x6A1016;
+    vexholt.m_cape = 0x8A141C;
+    vexholt.m_mask = 0x2A2228;
+    vexholt.m_hasCape = true;
+    vexholt.m_pauldrons = 1.15f;
+    vexholt.m_peak = 0.16f;
+
+    return { { "Dueler", 100, dueler },
+             { "EliteDueler", 150, elite },
+             { "Cover", 100, cover },
+             { "EliteCover", 150, eliteCover },
+             { "Cover_High_Left", 100, cover },
+             { "Cover_High_Right", 100, cover },
+             { "Grenadier", 120, grenadier },
+             { "Sniper", 60, sniper },
+             { "RocketLauncher", 150, launcher },
+             { "HeavyMG", 250, heavy },
+             { "HeavyMGMobile", 250, heavy },
+             { "HeavyMG_WV", 250, heavy },
+             { "Vexholt", 600, vexholt } };
+}
+
+// "Scripted" and "Debug" soldiers look like duelers.
+const SoldierKind& FindKind(const std::string& type)
+{
+    static const std::vector<SoldierKind> kinds = MakeKinds();
+    const auto found = std::ranges::find(kinds, type, &SoldierKind::m_pType);
+    return found == kinds.end() ? kinds.front() : *found;
+}
+
+// clang-format off
+// A glint that swells at the tip of the wand: whoever sees it has two seconds to take cover.
+EffectData MakeSignal()
+{
+    EffectData signal;
+    signal.AddLayer("fx_glow").Rate(40).Life(0.08f).Size(0.25f).Bright(1.5f);
+    signal.AddLayer("fx_glow").Rate(30).Life(0.12f).Size(0.8f, 1.1f).Colour(0xB0FFFFFF).Tinted();
+    signal.AddLayer("fx_ring").Rate(4).Life(0.5f).Size(1.5f).Grow(-2.6f).Fade(0.4f, 0.8f).Tinted().Bright(1);
+    signal.AddLayer("fx_spark").Rate(45).Life(0.4f).Size(0.03f, 0.05f).At({ 0.45f, 0, 0 }, { 0, 0.2f, 0 }).Orbit(9)
+        .Fade(0.3f, 0.6f).Tinted().Bright(1);
+    signal.AddFlare("fx_glow").Add(1, 0.35f, 0x90FFFFFF);
+    signal.AddLight(0xFFFFFF, 2, 5).m_keys[0].m_tintWeight = 1;
+    return signal;
+}
+
+EffectData MakeStoneDust()
+{
+    EffectData dust;
+    AddSmoke(dust, 0x50C8C8C0).Rate(7).Life(1, 1.6f).Size(0.3f).Grow(0.25f).Fade(0.3f, 0.5f)
+        .At({ 0, 0.9f, 0 }, { 0.3f, 0.8f, 0.3f }).Velocity({ 0, -0.25f, 0 }, { 0.1f, 0.1f, 0.1f });
+    return dust;
+}
+
+// Dark mist with green sparks. `rise` is how fast it goes up.
+EffectData MakeMist(float rise, float life)
+{
+    EffectData mist;
+    mist.AddLayer("fx_puffs", ParticleLook::Plain).InWorld().Flipbook(2, 2).Spin(2).Burst(18).Life(life, 1.5f * life).Size(0.5f, 0.8f)
+        .Grow(0.6f).At({ 0, 0.9f, 0 }, { 0.2f, 0.8f, 0.2f }).Velocity({ 0, rise, 0 }, { 0.8f, 0.4f, 0.8f }).Drag(2.5f)
+        .Colour(0xC0101418).Fade(0.1f, 0.4f).Soft(0.15f);
+    mist.AddLayer("fx_spark").InWorld().Burst(30).Life(life, 1.4f * life).Size(0.03f, 0.05f).Bright(1)
+        .At({ 0, 0.9f, 0 }, { 0.25f, 0.9f, 0.25f }).Velocity({ 0, rise, 0 }, { 1.4f, 0.8f, 1.4f }).Drag(2).Colour(0xFF70FF80).Fade(0, 0.4f);
+    return mist;
+}
+
+// Between the two ends of a hop he is a dark comet.
+EffectData MakeFlight()
+{
+    EffectData flight;
+    flight.AddLayer("fx_puffs", ParticleLook::Plain).InWorld().Flipbook(2, 2).Spin(2).Rate(60).Life(0.5f, 0.8f).Size(0.5f, 0.7f)
+        .Grow(0.3f).At({ 0, 0.9f, 0 }, { 0.1f, 0.2f, 0.1f }).Colour(0xC0101418).Fade(0.05f, 0.3f);
+    flight.AddLayer("fx_spark").InWorld().Rate(90).Life(0.3f, 0.7f).Size(0.03f, 0.06f).At({ 0, 0.9f, 0 }, { 0.2f, 0.3f, 0.2f })
+        .Scatter(0.6f).Colour(0xFF70FF80).Fade(0, 0.4f).Bright(1);
+    flight.AddLight(0x70FF80, 1.2f, 3);
+    return flight;
+}
+// clang-format on
+
+// What his code looks up by name in the location.
+void AddSoldierNodes(PackWriter& pack, LevelData& level)
+{
+    AddEffects(pack);
+    MakeSignal().Write(pack, "soldier_signal");
+    MakeStoneDust().Write(pack, "soldier_stone");
+    MakeMist(1.4f, 0.6f).Write(pack, "soldier_goes");
+    MakeMist(-0.5f, 0.6f).Write(pack, "soldier_comes");
+    MakeFlight().Write(pack, "soldier_flies");
+
+    level.Add("Globals_Grimcloak2").Set("SizeBodyTargetVolume", 1.0f).Set("Targetable", "TRUE");
+    DefineEffect(level, "FX_SaxifexSignal", "soldier_signal").Set("AudioStartEvent", "Play_Soldier_Signal");
+    DefineEffect(level, "FX_SaxifexNPCPersist", "soldier_stone").Set("AudioStartEvent", "Play_Petrify");
+    for (const auto& [name, length] :
+         { std::pair("SaxifexedBodyCollision", 1.75f), { "SaxifexedBodyCollision_Crouch", 1.0f } })
+        level.Add(name)
+            .Set("PhysicsObjectType", "Box")
+            .Set("SizeX", 0.5f)
+            .Set("SizeY", length)
+            .Set("SizeZ", 0.4f)
+            .Set("MaterialSwitch", "COL_Stone");
+
+    const struct
+    {
+        const char* m_pDash;
+        const char* m_pEffect;
+        const char* m_pSound;
+        bool m_playsOnce = true;
+    } dashes[] = {
+        { "Flitstride_Magic", "soldier_goes", "Play_Soldier_Burns" },
+        { "Flitstride_Landing_From_Scripted_Trail", "soldier_comes", "Play_Soldier_Arrives" },
+        { "Flitstride_Take_Off_Side", "soldier_goes", "Play_Soldier_Leaves" },
+        { "Flitstride_Travelling_Side", "soldier_flies", "Play_Soldier_Flies", false },
+        { "Flitstride_Landing_Side", "soldier_comes", "Play_Soldier_Arrives" },
+    };
+    for (const auto& dash : dashes)
+    {
+        const std::string effect = std::string("FX_") + dash.m_pDash;
+        DefineEffect(level, effect, dash.m_pEffect, dash.m_playsOnce).Set("AudioStartEvent", dash.m_pSound);
+        level.Add(dash.m_pDash).Set("FlitstrideEffect", effect);
+    }
+}
+
+LevelData::Node& DefineFighter(PackWriter& pack, LevelData& level, const std::string& name,
+                               const std::string& figure, const PersonLook& look)
+{
+    if (!pack.Has(RESTYPE_MESH, figure))
+        AddPerson(pack, figure, look);
+    if (!pack.Has(RESTYPE_ANIMMGR_LAYERS, "soldier/layers"))
+    {
+        AddSoldierMoves(pack, figure);
+        AddSoldierNodes(pack, level);
+    }
+    return level.Add(name)
+        .Set("EntityType", "Grimcloak2")
+        .SetText("SkinMesh", figure)
+        .SetText("FacsPoses", Person::FacsPoses)
+        .SetText("AnimFile", "soldier")
+        .SetText("LayersName", "layers");
+}
+
+bool IsVelmira(const std::string& name)
+{
+    return name.starts_with("Velmira");
+}
+}
+
+PersonLook GetSoldierLook(const std::string& type)
+{
+    return FindKind(type).m_look;
+}
+
+PersonLook GetCompanionLook(const std::string& name)
+{
+    if (IsVelmira(name))
+        return { .m_robe = 0x7A48A0,
+                 .m_trim = 0xE8E4F0,
+                 .m_leather = 0x6A4A38,
+                 .m_hair = 0xD8B060,
+                 .m_hasCape = false,
+                 .m_girth = 0.94f,
+                 .m_hasLongHair = true };
+    return {
+        .m_robe = 0x3C7E3C, .m_trim = 0xE8D080, .m_hair = 0xB0501E, .m_hasCape = false, .m_girth = 1.06f
+    };
+}
+
+LevelData::Node& DefineSoldier(PackWriter& pack, LevelData& level, const std::string& name,
+                               const std::string& type)
+{
+    const SoldierKind& kind = FindKind(type);
+    return DefineFighter(pack, level, name, std::string("soldier/") + kind.m_pType, kind.m_look)
+        .Set("GrimcloakType", type)
+        .Set("TargetType", "Evil")
+        .Set("Health", kind.m_health)
+        .Set("FlitstrideType", "Land")
+        .SetText("Character", "GRIMCLOAK_1")
+        .Set("StartShotsToHit", 2)
+        .Set("CoverShotsToHit", 3)
+        .Set("NPCShotsToHit", 6);
+}
+
+LevelData::Node& AddSoldier(PackWriter& pack, LevelData& level, const std::string& name,
+                            const std::string& type, const Vec3& position, float degrees)
+{
+    return DefineSoldier(pack, level, name, type)
+        .Unset("FlitstrideType")
+        .Set("Creation", "Immediate")
+        .SetPlace(position, degrees);
+}
+
+LevelData::Node& DefineCompanion(PackWriter& pack, LevelData& level, const std::string& name)
+{
+    if (!pack.Has(RESTYPE_FACSANIM, IdleFace))
+        MakeSpeech(" ", 6).Write(pack, IdleFace);
+    const char* const who = IsVelmira(name) ? "Velmira" : "Tobbin";
+    return DefineFighter(pack, level, name, std::string("companion/") + who, GetCompanionLook(name))
+        .Set("GrimcloakType", "Companion")
+        .Set("TargetType", "Good")
+        .Set("Health", 400.0f)
+        .SetText("Character", who);
+}
+
+LevelData::Node& AddCompanion(PackWriter& pack, LevelData& level, const std::string& name,
+                              const Vec3& position, float degrees)
+{
+    return DefineCompanion(pack, level, name).Set("Creation", "Immediate").SetPlace(position, degrees);
+}
