@@ -11,6 +11,8 @@ Vec3 PointAtAngles(const Vec3& origin, float distance, float yaw, float pitch);
 float AngleBetween(const Vec3& unitA, const Vec3& unitB);
 // Of the level parts as they are given; 0 when either has none.
 float HorizontalAngleBetween(const Vec3& a, const Vec3& b);
+// The angle between the two from 0 to 360, by way of `right`, which is square to the axis.
+float GetBearing(const Vec3& unitDirection, const Vec3& unitAxis, const Vec3& right);
 
 // All three are false for a point that lies at the eye or the apex.
 bool IsInViewCone(const Vec3& point, const Vec3& eye, const Vec3& forward, float fullAngle);

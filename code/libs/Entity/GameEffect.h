@@ -103,6 +103,8 @@ struct GameEffect
 
     // The definition stays the caller's; null makes an effect that does nothing.
     void Init(const Matrix44& placement, const GameEffectDef* definition);
+    // The same from level data, which null stands for the lack of.
+    void InitFromNode(const Matrix44& placement, const NamedData* node);
     // Harmless twice, but one made by Create is gone afterwards.
     void Term();
 

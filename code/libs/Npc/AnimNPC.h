@@ -24,7 +24,6 @@ struct MalgrithAnimNPC : AnimNPC
 {
     static constexpr int Kind = NPC_MALGRITH;
 
-    GameEffectDef m_eyesDefinition = {};
     GameEffect m_eyes = {};
 
     static bool Create(const NamedData* node, GDBHandle* out);

@@ -15,6 +15,8 @@ struct NpcSwitches
     std::int32_t m_selectedIndex = -1; // of the one that debug views show; -1: all
     bool m_showLegs = false;
     bool m_showPaths = false;
+    bool m_showSenses = false;  // of creatures, with the places that they choose from
+    bool m_showActions = false; // of creatures, in words
 };
 extern NpcSwitches g_npcSwitches;
 

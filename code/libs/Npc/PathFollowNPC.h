@@ -34,7 +34,6 @@ struct PathFollowNPC : NPC
     struct AttachedEffect
     {
         GameEffect m_effect;
-        GameEffectDef m_definition;
         std::int32_t m_bone;
     };
 

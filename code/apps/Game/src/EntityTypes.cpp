@@ -44,6 +44,7 @@
 #include "Npc/Grimcloak2.h"
 #include "Npc/NeutralNPC.h"
 #include "Npc/PathFollowNPC.h"
+#include "Npc/Wraithel.h"
 #include "PathMgr/Path.h"
 #include "Player/Player.h"
 #include "Player/PlayerSideCar.h"
@@ -117,7 +118,7 @@ constexpr EntityType Types[] = {
     { "PathFindTester", CreateNothing },
     { "SmallSpider", CreateNothing },
     { "BigSpider", CreateNothing },
-    { "Wraithel", CreateNothing },
+    { "Wraithel", Wraithel::Create },
     { "Sessith", CreateNothing },
     { "Pixlet", CreateNothing },
     { "Troll", CreateNothing },

@@ -58,6 +58,12 @@ float HorizontalAngleBetween(const Vec3& a, const Vec3& b)
     return isVertical(a) || isVertical(b) ? 0 : AngleBetween(Flattened(a), Flattened(b));
 }
 
+float GetBearing(const Vec3& unitDirection, const Vec3& unitAxis, const Vec3& right)
+{
+    const float angle = AngleBetween(unitDirection, unitAxis);
+    return unitDirection.Dot(right) < 0 ? 360 - angle : angle;
+}
+
 bool IsInViewCone(const Vec3& point, const Vec3& eye, const Vec3& forward, float fullAngle)
 {
     const Vec3 line = point - eye;

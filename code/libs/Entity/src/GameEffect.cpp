@@ -383,6 +383,13 @@ void GameEffect::Init(const Matrix44& placement, const GameEffectDef* definition
     FinishEntity(this, nullptr);
 }
 
+void GameEffect::InitFromNode(const Matrix44& placement, const NamedData* node)
+{
+    if (node)
+        m_ownDefinition.Init(node);
+    Init(placement, node ? &m_ownDefinition : nullptr);
+}
+
 void GameEffect::Term()
 {
     if (!m_pDefinition)

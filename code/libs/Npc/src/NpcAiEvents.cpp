@@ -34,7 +34,7 @@ void NpcAiEvents::Register()
 
     NpcSwitches& s = g_npcSwitches;
     for (bool* value : { &s.m_ignoreHits, &s.m_keepAlive, &s.m_oneHitKills, &s.m_fixedFlyingSpeed,
-                         &s.m_showLegs, &s.m_showPaths })
+                         &s.m_showLegs, &s.m_showPaths, &s.m_showSenses, &s.m_showActions })
         MessageHandlerTable::Register(TweakBool, value);
     MessageHandlerTable::Register(TweakFloat, &s.m_flyingSpeed);
     MessageHandlerTable::Register(TweakInt, &s.m_selectedIndex);

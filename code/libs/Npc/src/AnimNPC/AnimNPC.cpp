@@ -74,10 +74,8 @@ bool MalgrithAnimNPC::Create(const NamedData* node, GDBHandle* out)
 {
     MalgrithAnimNPC* const figure = MakeFigure<MalgrithAnimNPC>(
         *node, { "Entity:MalgrithAnimNPC", NPC_MALGRITH, "Hover", RunStates, Destroy });
-    const NamedData* eyes = LevelMgr::FindActiveNamedData("VFX_GloomshardMalgrith_Eyes");
-    if (eyes)
-        figure->m_eyesDefinition.Init(eyes);
-    figure->m_eyes.Init(figure->m_worldMatrix, eyes ? &figure->m_eyesDefinition : nullptr);
+    figure->m_eyes.InitFromNode(figure->m_worldMatrix,
+                                LevelMgr::FindActiveNamedData("VFX_GloomshardMalgrith_Eyes"));
     return FinishEntity(figure, out);
 }
 

@@ -1,4 +1,11 @@
-#include "Npc/src/Creature/Creature.h"
+#include "Npc/Creature.h"
+
+#include "GameUtils/DebugShapes.h"
+#include "Npc/NpcSwitches.h"
+#include "gfx/GfxFont.h"
+
+#include <cstdarg>
+#include <cstdio>
 
 void Creature::InitSenses(float acquireRange, float keepRange, bool flying, const Vec3* pivot)
 {
@@ -29,14 +36,54 @@ bool Creature::GetTarget(void* data, GDBHandle* out)
     return hasTarget;
 }
 
+Vec3 Creature::GetTargetTop() const
+{
+    Vec3 top = m_currentTarget.m_position;
+    TargetMgr::GetTargetTopPoint(&m_currentTarget.m_handle, &top);
+    return top;
+}
+
 bool Creature::PlanToSpot(const PositionSelector& selector, SelectorResult* answer)
 {
     Vec3 spot;
-    if (!selector.IsSettled() || !selector.GetPosition(&spot))
+    if (!selector.IsSettled() || !selector.GetPosition(&spot) || !m_navPath.PlanRoute(spot))
         return false;
     if (*answer == SelectorResult::NewSpot)
         *answer = SelectorResult::KeepSpot;
-    return m_navPath.PlanRoute(spot);
+    return true;
+}
+
+bool Creature::DrawDebugViews(int index, std::initializer_list<const PositionSelector*> selectors)
+{
+    const NpcSwitches& switches = g_npcSwitches;
+    if (switches.m_selectedIndex != -1 && switches.m_selectedIndex != index)
+        return false;
+    m_groundIK.m_debug = m_legIKKind == LEGIK_GROUND && switches.m_showLegs;
+    if (switches.m_showPaths)
+        m_navPath.DebugDraw();
+    if (switches.m_showPaths && m_followingPath)
+        m_follower.DebugDraw();
+    if (switches.m_showSenses)
+    {
+        m_sensor.DebugDraw();
+        for (const PositionSelector* selector : selectors)
+        {
+            selector->DebugDraw();
+            selector->m_grid.DebugDraw();
+        }
+    }
+    return switches.m_showActions;
+}
+
+void Creature::PrintDebugLine(int* line, const char* format, ...) const
+{
+    char text[256];
+    va_list arguments;
+    va_start(arguments, format);
+    vsnprintf(text, sizeof text, format, arguments);
+    va_end(arguments);
+    if (PlaceDebugText(GetPosition(), 0xFF00FF00, 40 + 9 * (*line)++))
+        GfxFont::Printf("%s", text);
 }
 
 void Creature::Shutdown()

@@ -1,4 +1,4 @@
-#include "Npc/src/Creature/FlightMotion.h"
+#include "Npc/FlightMotion.h"
 
 #include "GameSys/GameTimer.h"
 #include "Npc/NPC.h"

@@ -97,8 +97,7 @@ void AttachEffects(PathFollowNPC* npc, const NamedData& node)
             continue;
         PathFollowNPC::AttachedEffect* const attached =
             npc->m_lstAttachedEffects.PushBack({ .m_bone = bone });
-        attached->m_definition.Init(effect);
-        attached->m_effect.Init(GetBoneWorldMatrix(*npc->m_pAnimObj, bone), &attached->m_definition);
+        attached->m_effect.InitFromNode(GetBoneWorldMatrix(*npc->m_pAnimObj, bone), effect);
         attached->m_effect.Start();
     }
 }

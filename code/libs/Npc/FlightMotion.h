@@ -17,7 +17,12 @@ struct FlightMotion
     float m_smoothing = 1; // of a step, from the one before
     float m_previousStep = -1;
 
-    void Accelerate() { m_acceleration = m_accelerationMagnitude; }
+    void Fly(const Vec3& direction, float acceleration, float maximumSpeed)
+    {
+        m_direction = direction;
+        m_acceleration = m_accelerationMagnitude = acceleration;
+        m_maximumSpeed = maximumSpeed;
+    }
     void Brake() { m_acceleration = -m_accelerationMagnitude; }
     void Halt() { m_speed = m_acceleration = 0; }
     float GetBrakingDistance() const { return m_speed * m_speed / (2 * m_accelerationMagnitude); }

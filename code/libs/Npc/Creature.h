@@ -2,6 +2,7 @@
 
 #include "AI/PositionSelector.h"
 #include "AI/TargetSensor.h"
+#include "Base/Log.h"
 #include "Nav/NavPath.h"
 #include "Npc/NPC.h"
 
@@ -22,14 +23,30 @@ struct Creature : NPC
     void Sense(std::initializer_list<PositionSelectorSettings*> selectors = {});
     bool HasTarget() const { return m_currentTarget.m_mode == TrackMode::Target; }
     static bool GetTarget(void* creature, GDBHandle* out); // for friends, squads and scripts
+    Vec3 GetTargetTop() const;                             // its position when it has no top point
 
     // A route to the spot that the selector wants, which is then no longer a new one. False when it has none,
     // holds him where he is, or no route was found; the last also when another plans in this frame.
     bool PlanToSpot(const PositionSelector& selector, SelectorResult* answer);
 
+    // The debug views that are switched on. False when its words are not asked for; each of their lines
+    // stands below the one before.
+    bool DrawDebugViews(int index, std::initializer_list<const PositionSelector*> selectors);
+    void PrintDebugLine(int* line, const char* format, ...) const PRINTF_LIKE(3);
+
     // Ends what Init began, and frees the record.
     void Shutdown();
 };
+
+// A row of a state table: a method that takes the phase.
+template<auto Method>
+int RunState(void* owner, std::int32_t phase)
+{
+    const auto call = [&]<class Owner>(void (Owner::*method)(StatePhase))
+    { (static_cast<Owner*>(owner)->*method)(static_cast<StatePhase>(phase)); };
+    call(Method);
+    return 0;
+}
 
 // The attribute of an optional set. A set that lacks it means 0.
 inline float ReadSetting(const NamedData* set, const char* key, float withoutSet)

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "AI/AIRegion.h"
+#include "Npc/ActionClock.h"
+#include "Npc/Creature.h"
+#include "Npc/FlightMotion.h"
+
+// One that flies along its paths until it sees an enemy, and then fights him in the air.
+struct FlyingCreature : Creature
+{
+    std::int32_t m_index = 0; // counts all of its kind, for the debug views
+
+    AIRegion m_tether; // found in the first update: the location may make it later than the creature
+    Vec3 m_sensorPivot = {};
+    PathType m_pathType = PathType::PingPong;
+    NameKey m_pathName;
+    NameKey m_exitPathName; // flown before it fights
+    bool m_exitPathStarted = false;
+
+    FlightMotion m_flight;
+    ActionClock m_actions;
+
+    // InitSenses, and the node's "Path", "PathType", "IdleExitPath", "TetherRegion" and "StaticSensorPivot",
+    // a set whose "Position" the sensor sees from in place of the creature's own.
+    void InitFlying(const NamedData& node, float acquireRange, float keepRange);
+
+    // Creature::Sense, once the tether is known.
+    void Sense(std::initializer_list<PositionSelectorSettings*> selectors);
+    // Towards the exit path, when there is one; false when there is none, and the fight may begin.
+    bool LeaveByExitPath();
+    bool HasLeftByExitPath() const { return m_exitPathStarted && !m_followingPath; }
+
+private:
+    NameKey m_tetherName;
+};

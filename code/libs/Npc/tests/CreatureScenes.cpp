@@ -1,0 +1,196 @@
+#include "AnimMgr/AnimObj.h"
+#include "GameUtils/GameUtils.h"
+#include "Npc/Creature.h"
+#include "Npc/NpcSwitches.h"
+#include "PathMgr/Path.h"
+#include "Player/PlayerMgr.h"
+#include "SampleData/Content/Effects.h"
+#include "SampleData/Content/Regions.h"
+#include "SampleData/Formats/NavSurvey.h"
+#include "SampleData/Formats/PathData.h"
+#include "Spells/HitMessage.h"
+#include "tests/scene/SceneTest.h"
+
+#include <algorithm>
+#include <set>
+#include <utility>
+
+// What every creature owes, whatever its kind: a row each. What is special to one is in scenes of its own.
+namespace
+{
+struct Kind
+{
+    const char* m_pType;
+    std::vector<std::string> m_shows; // states of its move tree, in a fight with a hero who stands still
+    std::vector<int> m_hurtBy = {};   // spells; empty: all
+    bool m_hurtsHero = true;
+    int m_experience = 0;       // for its death; below 0: nobody is credited
+    float m_secondsToGo = 0.1f; // from its last hit
+    float m_secondsToFight = 30;
+};
+
+const Kind Kinds[] = {
+    { .m_pType = "Wraithel",
+      .m_shows = { "0", "1", "4" },
+      .m_hurtBy = { SPELL_WARDLIGHT },
+      .m_experience = 10,
+      .m_secondsToGo = 15 },
+};
+
+constexpr float Health = 40;
+
+class CreatureScene : public SceneTest, public testing::WithParamInterface<Kind>
+{
+protected:
+    // A yard with the hero in its middle; "Beast" stands at its edge once it is made.
+    void EnterYard()
+    {
+        const char* const type = GetParam().m_pType;
+        m_yard.Floor(30, 30).Hero({});
+        AddNavigation(m_yard.m_pack, m_yard.m_level, "yard", { { -15, -1, -15 }, { 15, 4, 15 }, {} });
+        AddEffects(m_yard.m_pack);
+        AddRegion(m_yard.m_level, "Pen", "Region_None", {}, { 28, 10, 28 });
+        DescribePath(m_yard.Entity("Beat", "Path"), { { 0, 2, 12 }, { 8, 2, 12 } });
+        m_yard.Add("WraithelExit").Set("Position", Vec3{ -12, 4, -12 });
+        m_yard.Add("Keen")
+            .Set("Health", Health)
+            .Set("AttackDamage", 10.0f)
+            .Set("AcquireTargetDist", 40.0f)
+            .Set("KeepTargetDist", 40.0f)
+            .Set("ChanceOfAttack", 100.0f)
+            .Set("AttackProbability", 100.0f)
+            .Set("MinWaitDistance", 4.0f)
+            .Set("XpKill", static_cast<float>(GetParam().m_experience));
+        m_yard.Entity("Beast", type, { 0, 1, 8 }, 180)
+            .Change("Creation", "Manual")
+            .Set("NPCAttributes", "Keen")
+            .Set("TetherRegion", "Pen");
+        Enter(m_yard);
+    }
+
+    static NPC* Spawn()
+    {
+        CreateEntity("Beast");
+        return Find<NPC>("Beast");
+    }
+    static std::string GetMove(const NPC& beast)
+    {
+        return beast.m_pAnimObj ? beast.m_pAnimObj->GetCurrentStateName(-1)
+                                : std::to_string(beast.m_states.m_currentState);
+    }
+    static Player& GetHero() { return *PlayerMgr::GetCurrentPlayer(); }
+
+    static void Hit(const NPC& beast, int spell, float damage)
+    {
+        HitMessage hit;
+        hit.m_spellType = static_cast<SpellType>(spell);
+        hit.m_bodyDamage = damage;
+        hit.m_sender = GetHero().m_handle;
+        hit.m_senderPosition = GetHero().m_worldMatrix.GetTranslation();
+        EventSys::Send(&beast.m_handle, &hit);
+    }
+
+    static void DrawDebugViews(const NPC& beast)
+    {
+        const NpcSwitches before = g_npcSwitches;
+        g_npcSwitches.m_showLegs = g_npcSwitches.m_showPaths = true;
+        g_npcSwitches.m_showSenses = g_npcSwitches.m_showActions = true;
+        if (beast.m_callbacks.m_pfnDebugDraw)
+            beast.m_callbacks.m_pfnDebugDraw(beast.m_callbacks.m_pOwner);
+        g_npcSwitches = before;
+    }
+
+    Location m_yard;
+};
+}
+
+TEST_P(CreatureScene, FightsTheHeroAndGoesThroughAllItsMoves)
+{
+    EnterYard();
+    const NPC* const beast = Spawn();
+    std::set<std::string> missing(GetParam().m_shows.begin(), GetParam().m_shows.end());
+    const float health = GetHero().m_health;
+    float lowest = health;
+    RunUntil(
+        [&]
+        {
+            lowest = std::min(lowest, std::exchange(GetHero().m_health, health));
+            if (missing.erase(GetMove(*beast)))
+            {
+                TakePicture(std::string(GetParam().m_pType) + " " + GetMove(*beast));
+                DrawDebugViews(*beast);
+            }
+            return missing.empty() && (lowest < health || !GetParam().m_hurtsHero);
+        },
+        GetParam().m_secondsToFight);
+    EXPECT_EQ(missing, std::set<std::string>());
+    EXPECT_EQ(lowest < health, GetParam().m_hurtsHero);
+}
+
+TEST_P(CreatureScene, IsHurtByItsSpellsAlone)
+{
+    EnterYard();
+    for (int spell = 0; spell < SPELL_COUNT; ++spell)
+    {
+        const NPC* const beast = Spawn();
+        Hit(*beast, spell, 1);
+        Step();
+        const std::vector<int>& hurtBy = GetParam().m_hurtBy;
+        const bool hurts = hurtBy.empty() || std::ranges::count(hurtBy, spell);
+        EXPECT_EQ(beast->m_health, Health - hurts) << "spell " << spell;
+        KillEntity(false, "Beast");
+    }
+}
+
+TEST_P(CreatureScene, DiesOnceAndIsGone)
+{
+    EnterYard();
+    const NPC* const beast = Spawn();
+    const GDBHandle handle = beast->m_handle;
+    Run(1);
+    const int spell = GetParam().m_hurtBy.empty() ? SPELL_TORPEX : GetParam().m_hurtBy[0];
+    for (int hit = 0; hit < 2; ++hit)
+    {
+        Hit(*beast, spell, Health);
+        Step();
+        if (!Exists("Beast"))
+            break;
+    }
+    EXPECT_EQ(GetHero().m_killCount, GetParam().m_experience >= 0);
+    EXPECT_EQ(GetHero().m_experience, std::max(GetParam().m_experience, 0));
+    EXPECT_TRUE(RunUntil([] { return !Exists("Beast"); }, GetParam().m_secondsToGo));
+    EXPECT_EQ(FriendMgr::GetCount(), 0);
+    EXPECT_FALSE(TargetMgr::FindTarget(&handle));
+}
+
+// Each time in a move in which it was not removed yet, until it has no more to show.
+TEST_P(CreatureScene, CanBeRemovedAtAnyMoment)
+{
+    EnterYard();
+    std::set<std::string> moves;
+    while (RunUntil([&, beast = Spawn()] { return moves.insert(GetMove(*beast)).second; },
+                    GetParam().m_secondsToFight))
+    {
+        KillEntity(false, "Beast");
+        Step(2);
+    }
+    EXPECT_GE(moves.size(), GetParam().m_shows.size());
+}
+
+TEST_P(CreatureScene, FightsOnWhenItsPathRegionAndTargetAreGone)
+{
+    EnterYard();
+    const NPC* const beast = Spawn();
+    Run(0.5f);
+    KillEntity(false, "Beat");
+    Run(3);
+    KillEntity(false, "Pen");
+    Run(1);
+    TargetMgr::UnregisterTarget(&GetHero().m_handle); // as the end of the hero does
+    Run(3);
+    EXPECT_FALSE(FriendMgr::IsCounted(&beast->m_handle));
+    EXPECT_LT(beast->GetPosition().Length(), 30);
+}
+
+INSTANTIATE_TEST_SUITE_P(All, CreatureScene, testing::ValuesIn(Kinds),
+                         [](const auto& kind) { return std::string(kind.param.m_pType); });
