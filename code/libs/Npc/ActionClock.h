@@ -13,6 +13,7 @@ struct ActionClock
     static constexpr float Endless = FLT_MAX; // the action ends by itself
 
     int m_action = 0;
+    bool m_running = false;
     float m_startTime = 0;
     float m_duration = 0;
     int m_queued = None; // taken in place of the next choice
@@ -20,10 +21,11 @@ struct ActionClock
     void Start(int action, float duration = Endless)
     {
         m_action = action;
+        m_running = true;
         m_duration = duration;
         m_startTime = g_gameClock.m_totalSeconds;
     }
-    void Expire() { m_startTime = m_duration = 0; }
-    bool IsOver() const { return g_gameClock.m_totalSeconds - m_startTime >= m_duration; }
+    void End() { m_running = false; }
+    bool IsOver() const { return !m_running || g_gameClock.m_totalSeconds - m_startTime >= m_duration; }
     int TakeQueued() { return std::exchange(m_queued, None); }
 };

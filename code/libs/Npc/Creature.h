@@ -25,9 +25,10 @@ struct Creature : NPC
     static bool GetTarget(void* creature, GDBHandle* out); // for friends, squads and scripts
     Vec3 GetTargetTop() const;                             // its position when it has no top point
 
-    // A route to the spot that the selector wants, which is then no longer a new one. False when it has none,
-    // holds him where he is, or no route was found; the last also when another plans in this frame.
-    bool PlanToSpot(const PositionSelector& selector, SelectorResult* answer);
+    // A route to the spot that the selector wants, which is then no longer a new one; it is given up when no
+    // route leads there. False also when the selector has none or holds him where he is, and when another
+    // creature plans in this frame.
+    bool PlanToSpot(PositionSelector* selector, SelectorResult* answer);
 
     // The debug views that are switched on. False when its words are not asked for; each of their lines
     // stands below the one before.

@@ -16,6 +16,7 @@ struct FlyingCreature : Creature
     NameKey m_pathName;
     NameKey m_exitPathName; // flown before it fights
     bool m_exitPathStarted = false;
+    bool m_fliesOneWayPathOnce = false; // else it flies back when it has come to the end
 
     FlightMotion m_flight;
     ActionClock m_actions;
@@ -26,10 +27,12 @@ struct FlyingCreature : Creature
 
     // Creature::Sense, once the tether is known.
     void Sense(std::initializer_list<PositionSelectorSettings*> selectors);
-    // Towards the exit path, when there is one; false when there is none, and the fight may begin.
-    bool LeaveByExitPath();
-    bool HasLeftByExitPath() const { return m_exitPathStarted && !m_followingPath; }
+    void StartIdle();
+    // Idle: along its path, or on the spot. Once it sees an enemy, the exit path comes first, if there is
+    // one. True when the fight may begin.
+    bool FlyUntilFight(bool seesEnemy, float acceleration, float maximumSpeed);
 
 private:
     NameKey m_tetherName;
+    bool m_pathFlown = false;
 };

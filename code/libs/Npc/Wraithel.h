@@ -118,8 +118,6 @@ private:
     WraithelAnim m_anim;
     Vec3 m_headPosition = {};
     std::int32_t m_headBone = -1;
-    bool m_pathFlown = false; // a one-way path is flown once
-    bool m_isActing = false;  // the action of m_actions goes on
     float m_lastHitTime = 0;
 
     PositionSelectorSettings m_waitSettings;

@@ -44,6 +44,7 @@
 #include "Npc/Grimcloak2.h"
 #include "Npc/NeutralNPC.h"
 #include "Npc/PathFollowNPC.h"
+#include "Npc/Pixlet.h"
 #include "Npc/Wraithel.h"
 #include "PathMgr/Path.h"
 #include "Player/Player.h"
@@ -120,7 +121,7 @@ constexpr EntityType Types[] = {
     { "BigSpider", CreateNothing },
     { "Wraithel", Wraithel::Create },
     { "Sessith", CreateNothing },
-    { "Pixlet", CreateNothing },
+    { "Pixlet", Pixlet::Create },
     { "Troll", CreateNothing },
     { "Gloomshard", CreateNothing },
     { "SnarlockAnimNPC", AnimNPC::CreateSnarlock },

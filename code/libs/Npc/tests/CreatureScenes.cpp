@@ -35,6 +35,7 @@ const Kind Kinds[] = {
       .m_hurtBy = { SPELL_WARDLIGHT },
       .m_experience = 10,
       .m_secondsToGo = 15 },
+    { .m_pType = "Pixlet", .m_shows = { "0", "1" }, .m_experience = 5 },
 };
 
 constexpr float Health = 40;

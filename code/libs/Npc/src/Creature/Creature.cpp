@@ -43,14 +43,14 @@ Vec3 Creature::GetTargetTop() const
     return top;
 }
 
-bool Creature::PlanToSpot(const PositionSelector& selector, SelectorResult* answer)
+bool Creature::PlanToSpot(PositionSelector* selector, SelectorResult* answer)
 {
     Vec3 spot;
-    if (!selector.IsSettled() || !selector.GetPosition(&spot) || !m_navPath.PlanRoute(spot))
+    if (NavPlanToken || !selector->IsSettled() || !selector->GetPosition(&spot))
         return false;
-    if (*answer == SelectorResult::NewSpot)
-        *answer = SelectorResult::KeepSpot;
-    return true;
+    selector->m_hasSpot = m_navPath.PlanRoute(spot);
+    *answer = selector->m_hasSpot ? SelectorResult::KeepSpot : SelectorResult::NoSpot;
+    return selector->m_hasSpot;
 }
 
 bool Creature::DrawDebugViews(int index, std::initializer_list<const PositionSelector*> selectors)

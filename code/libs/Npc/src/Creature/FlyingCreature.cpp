@@ -20,8 +20,26 @@ void FlyingCreature::Sense(std::initializer_list<PositionSelectorSettings*> sele
     Creature::Sense(selectors);
 }
 
-bool FlyingCreature::LeaveByExitPath()
+void FlyingCreature::StartIdle()
 {
-    m_exitPathStarted = FollowNamedPath(m_exitPathName, PathType::OneWay, false);
-    return m_exitPathStarted;
+    m_exitPathStarted = m_pathFlown = false;
+}
+
+bool FlyingCreature::FlyUntilFight(bool seesEnemy, float acceleration, float maximumSpeed)
+{
+    if (seesEnemy && !m_exitPathStarted)
+    {
+        m_exitPathStarted = FollowNamedPath(m_exitPathName, PathType::OneWay, false);
+        if (!m_exitPathStarted)
+            return true;
+    }
+    if (!m_followingPath && !m_exitPathStarted && !m_pathFlown)
+        m_pathFlown = FollowNamedPath(m_pathName, m_pathType, false) && m_pathType == PathType::OneWay &&
+                      m_fliesOneWayPathOnce;
+
+    if (m_followingPath)
+        m_flight.Fly(GetPathFacing(), acceleration, maximumSpeed);
+    else
+        m_flight.Brake();
+    return m_exitPathStarted && !m_followingPath;
 }

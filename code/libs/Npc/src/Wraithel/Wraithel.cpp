@@ -34,6 +34,7 @@ bool Wraithel::Create(const NamedData* node, GDBHandle* out)
                         .m_pfnMove = [](NPC* npc)
                         { static_cast<Wraithel*>(npc)->m_anim.Turn(&npc->m_worldMatrix); } });
     self->m_pathTurnsBody = false; // it banks into the bends
+    self->m_fliesOneWayPathOnce = true;
     self->m_pfnOnHit = OnHit;
     self->m_lastHitTime = -SecondsBetweenHits;
     self->StartStates(States, WRAITHEL_STATE_IDLE);

@@ -28,25 +28,17 @@ void Wraithel::StateIdle(StatePhase phase)
     if (phase == STATE_UPDATE)
         return UpdateIdle();
     StopFollowingPath();
-    m_exitPathStarted = m_pathFlown = false;
+    StartIdle();
     m_anim.m_turnRate = TurnRate;
     m_anim.SetAction(WraithelAnim::Idle);
 }
 
 void Wraithel::UpdateIdle()
 {
-    if (HasTarget() && !m_exitPathStarted && !LeaveByExitPath())
-        return m_states.SetState(WRAITHEL_STATE_COMBAT);
-    if (!m_followingPath && !m_exitPathStarted && !m_pathFlown)
-        m_pathFlown = FollowNamedPath(m_pathName, m_pathType, false) && m_pathType == PathType::OneWay;
-
+    if (FlyUntilFight(HasTarget(), 10, 3.5f))
+        m_states.SetState(WRAITHEL_STATE_COMBAT);
     m_anim.SetAction(m_followingPath ? WraithelAnim::Flying : WraithelAnim::Idle);
     m_anim.m_facing = m_followingPath ? GetPathFacing() : GetForward();
-    if (m_followingPath)
-        return m_flight.Fly(GetPathFacing(), 10, 3.5f);
-    m_flight.Brake();
-    if (m_exitPathStarted)
-        m_states.SetState(WRAITHEL_STATE_COMBAT);
 }
 
 // ---- Combat
@@ -56,7 +48,6 @@ void Wraithel::StateCombat(StatePhase phase)
     if (phase == STATE_UPDATE)
         return UpdateCombat();
     StopActions();
-    m_actions.Expire();
     ShowItself(phase == STATE_ENTER);
 }
 
@@ -66,7 +57,7 @@ void Wraithel::UpdateCombat()
         return m_states.SetState(WRAITHEL_STATE_IDLE);
     RefreshKissInput();
     m_anim.m_facing = m_currentTarget.m_direction;
-    if (m_actions.IsOver() || !m_isActing)
+    if (m_actions.IsOver())
         if (const int queued = m_actions.TakeQueued(); queued == ActionClock::None || !StartAction(queued))
             ChooseAction();
 
@@ -100,12 +91,11 @@ void Wraithel::ChooseAction()
 
 bool Wraithel::StartAction(int action)
 {
-    if (action == WRAITHEL_ACTION_WAIT && !PlanToSpot(m_waitSelector, &m_waitResult))
+    if (action == WRAITHEL_ACTION_WAIT && !PlanToSpot(&m_waitSelector, &m_waitResult))
         return false;
     if (action == WRAITHEL_ACTION_MOVE_TO_ATTACK && !StartAttack())
         return false;
     m_actions.Start(action, action == WRAITHEL_ACTION_IDLE ? RandFloat(0.5f, 1.5f) : ActionClock::Endless);
-    m_isActing = true;
     return true;
 }
 
@@ -114,7 +104,7 @@ void Wraithel::StopActions()
     m_navPath.Reset();
     if (m_pSquad)
         m_pSquad->RemoveAttacker(&m_handle);
-    m_isActing = false;
+    m_actions.End();
 }
 
 void Wraithel::UpdateWait()
@@ -141,7 +131,7 @@ void Wraithel::UpdateWait()
 // From the spot that the selector has for it, or from where it is.
 bool Wraithel::StartAttack()
 {
-    if (m_attackSelector.IsSettled() && !PlanToSpot(m_attackSelector, &m_attackResult))
+    if (m_attackSelector.IsSettled() && !PlanToSpot(&m_attackSelector, &m_attackResult))
         return false;
     const bool mayAttack = !m_pSquad || m_pSquad->AddAttacker(&m_handle);
     if (!mayAttack)
