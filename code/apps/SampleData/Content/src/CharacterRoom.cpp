@@ -1,8 +1,9 @@
 // The room of the character viewer: a plinth, and on it the figure of the row that the list has chosen. The
 // viewer holds these movies still, and sets their time as the player drags.
+#include "SampleData/Content/Bosses.h"
 #include "SampleData/Content/Locations.h"
 #include "SampleData/Content/Masonry.h"
-#include "SampleData/Content/Person.h"
+#include "SampleData/Content/Soldiers.h"
 #include "SampleData/Content/Surfaces.h"
 #include "SampleData/Content/Things.h"
 #include "SampleData/Formats/MovieWriter.h"
@@ -35,10 +36,8 @@ struct Figure
 // Those whose cards can be found, and a shadow for all the others.
 const Figure Figures[] = {
     { "AldrenFigure", { "ShowAllies_0" }, {} },
-    { "TobbinFigure", { "ShowAllies_1" }, { .m_robe = 0x3C6E3C, .m_hair = 0xB0501E, .m_hasCape = false } },
-    { "GorvathFigure",
-      { "ShowVillains_0" },
-      { .m_robe = 0x2A2430, .m_trim = 0x9098A8, .m_cape = 0x5A1420, .m_skin = 0xC8B8B0, .m_hasHood = true } },
+    { "TobbinFigure", { "ShowAllies_1" }, GetCompanionLook("Tobbin") },
+    { "GorvathFigure", { "ShowVillains_0" }, GetBossLook("Gorvath") },
     { "StrangerFigure",
       { "ShowLocked", "ShowLocked_Vil", "HideAllChars" },
       { Black, Black, Black, Black, Black, Black, Black, false, true, false } },

@@ -94,6 +94,12 @@ void AddSpeech(SoundPackages& sound)
     for (const SpokenLine& line : Lines)
         AddLine(bank, line);
     AddCries(bank, "", 1, { Any });
-    AddCries(bank, "Velmira", 1.6f, { "Velmira" });
+    for (const auto& [name, pitch] : { std::pair("Velmira", 1.6f),
+                                       { "Gorvath", 0.55f },
+                                       { "Sevrine", 1.45f },
+                                       { "Kestrin", 0.92f },
+                                       { "Corwen", 0.8f },
+                                       { "Malgrith", 0.7f } })
+        AddCries(bank, name, pitch, { name });
     AddSoldierVoices(bank);
 }

@@ -1,6 +1,7 @@
 #include "AnimMgr/AnimCommonInfo.h"
 #include "AnimMgr/AnimLayers.h"
 #include "AnimMgr/tests/Figure.h"
+#include "SampleData/Content/Bosses.h"
 #include "SampleData/Content/Soldiers.h"
 #include "tests/scene/SceneTest.h"
 
@@ -14,13 +15,24 @@ namespace
 class Puppet : public Figure
 {
 public:
-    Puppet(const char* figure, const char* layers, const std::vector<const char*>& events) : Figure(figure)
+    Puppet(const char* figure, const char* layers) : Figure(figure)
     {
         m_pObject->BindAnimLayers(layers, nullptr);
-        for (const char* event : events)
-            m_pObject->m_pCommonInfo->AddEventCallback(
-                event, [](void* count, const char*, const char*) { ++*static_cast<int*>(count); },
-                &m_heard[event]);
+        const NameTable& events = m_pObject->m_pCommonInfo->m_pInfo->m_eventNames;
+        for (int i = 0; i < events.GetCount(); ++i)
+            m_pObject->m_pCommonInfo->AddEventCallback(events.GetText(i), Hear, &m_heard[events.GetText(i)]);
+    }
+
+    // Since it last forgot. An event without a value has been heard with any.
+    bool HasHeard(const std::string& event, const std::string& value = {}) const
+    {
+        const auto found = m_heard.find(event);
+        return found != m_heard.end() && found->second.contains(value);
+    }
+    void Forget()
+    {
+        for (auto& [event, values] : m_heard)
+            values.clear();
     }
 
     void Raise(const char* param)
@@ -31,7 +43,13 @@ public:
             m_pObject->SetParamFlag(param);
     }
 
-    std::map<std::string, int> m_heard;
+private:
+    static void Hear(void* values, const char* value, const char*)
+    {
+        static_cast<std::set<std::string>*>(values)->insert({ "", value ? value : "" });
+    }
+
+    std::map<std::string, std::set<std::string>> m_heard; // its values, by event
 };
 
 constexpr const char* Events[] = {
@@ -64,7 +82,7 @@ constexpr const char* Events[] = {
     "KO_End",
 };
 
-class SoldierFigureScene : public SceneTest
+class FigureScene : public SceneTest
 {
 protected:
     void EnterYard()
@@ -79,7 +97,7 @@ protected:
 }
 
 // A name that is missing is silently skipped by his code: he would stand still, or wait for ever.
-TEST_F(SoldierFigureScene, HisAnimationsHaveAllThatHisCodeNames)
+TEST_F(FigureScene, HisAnimationsHaveAllThatHisCodeNames)
 {
     const struct
     {
@@ -223,7 +241,7 @@ TEST_F(SoldierFigureScene, HisAnimationsHaveAllThatHisCodeNames)
                                        "HeadTrk_LeftRight",
                                        "HeadTrk_UpDown" };
     EnterYard();
-    const Puppet soldier("soldier/Cover", "soldier/layers", {});
+    const Puppet soldier("soldier/Cover", "soldier/layers");
     for (const auto& layer : layers)
     {
         const int index = soldier->GetLayerIndex(layer.m_pLayer);
@@ -239,7 +257,7 @@ TEST_F(SoldierFigureScene, HisAnimationsHaveAllThatHisCodeNames)
 
 // His states wait for these without limit. Each is asked for twice, the first time only until another has cut
 // it short.
-TEST_F(SoldierFigureScene, WhateverHeWaitsForComes)
+TEST_F(FigureScene, WhateverHeWaitsForComes)
 {
     const struct
     {
@@ -247,7 +265,6 @@ TEST_F(SoldierFigureScene, WhateverHeWaitsForComes)
         const char* m_pRequest;            // of the first layer; null: only flags
         std::vector<const char*> m_params; // held until the event has come
         const char* m_pLayer = nullptr;    // of the request
-        std::vector<const char*> m_before = {};
     } cases[] = {
         { "Flitstride_End", nullptr, { "bFlitstride" } },
         { "Aegisca_Active", "Aegisca_Casting", {} },
@@ -286,11 +303,11 @@ TEST_F(SoldierFigureScene, WhateverHeWaitsForComes)
     EnterYard();
     for (const auto& c : cases)
     {
-        Puppet soldier("soldier/Cover", "soldier/layers", { std::begin(Events), std::end(Events) });
+        Puppet soldier("soldier/Cover", "soldier/layers");
         const int layer = c.m_pLayer ? soldier->GetLayerIndex(c.m_pLayer) : -1;
         const auto play = [&](float seconds)
         {
-            soldier.m_heard[c.m_pEvent] = 0;
+            soldier.Forget();
             bool isAccepted = !c.m_pRequest;
             return RunUntil(
                 [&]
@@ -298,7 +315,7 @@ TEST_F(SoldierFigureScene, WhateverHeWaitsForComes)
                     isAccepted = isAccepted || soldier->RequestState(layer, c.m_pRequest, 200, 0);
                     for (const char* param : c.m_params)
                         soldier.Raise(param);
-                    return soldier.m_heard[c.m_pEvent] > 0;
+                    return soldier.HasHeard(c.m_pEvent);
                 },
                 seconds);
         };
@@ -313,4 +330,97 @@ TEST_F(SoldierFigureScene, WhateverHeWaitsForComes)
         }
         EXPECT_TRUE(play(7)) << c.m_pEvent << " after " << (c.m_pRequest ? c.m_pRequest : c.m_params[0]);
     }
+}
+
+// A state that is missing, or an event that does not come, holds a fight for good. Each is asked for again in
+// the very frame in which its event has come.
+TEST_F(FigureScene, ABossSendsTheEventsThatHisModesWaitFor)
+{
+    const struct
+    {
+        const char* m_pEvent;
+        const char* m_pLayer;
+        std::vector<const char*> m_states;
+        const char* m_pFlag = nullptr; // raised until then
+    } cases[] = {
+        { "CastFinished",
+          "MotionMoveTree",
+          { "SpellCastStart",
+            "SpellCast1Start",
+            "SpellCast2Start",
+            "SpellCast3Start",
+            "SpellCastMultiple1",
+            "SpellCastMultiple2",
+            "SpreadAttackStart",
+            "DolorixAttackStart",
+            "DolorixAttackStart2",
+            "MortarStart",
+            "PotionThrowStart",
+            "WalkSpellCast",
+            "RunningCast",
+            "Torpex",
+            "Dolorix",
+            "DolorixMaxima",
+            "Ignivex",
+            "Potion",
+            "ThrowPlayerBack",
+            "ThrowPlayerBackFast",
+            "AbsorbFireBack" } },
+        { "CastFinished",
+          "MotionMoveTree",
+          { "IntoCast", "IntoWalkingCast", "AttackPlayerFast", "IntoBlock", "IntoRepel" },
+          "bStopCycle" },
+        { "CastFinished", "SpellCastMoveTree", { "IntoCast", "Repel" } },
+        { "CastFinished", "SpellCastMoveTree", { "IntoAegiscaCast" }, "bStopChargeCycle" },
+        { "CycleFinished",
+          "MotionMoveTree",
+          { "Taunt1", "Taunt2", "Taunt3", "TauntKiss", "TauntLaugh", "RecoverCycle", "GetHit", "GetHitBig",
+            "SideStepLeft", "SideStepLeftBig", "SideStepRight", "SideStepRightBig", "StrafeLeft",
+            "StrafeRight", "Deflect", "AbsorbShots", "FallDownStart" } },
+        { "CycleFinished",
+          "MotionMoveTree",
+          { "Taunt1", "FallDownCycle", "FallDownStart", "Idle" },
+          "bStopCycle" },
+        { "CycleFinished", "AbsorbMoveTree", { "AbsorbFullyLoaded" }, "AbsorbLayerWeight" },
+        { "FlitstrideFinished", "MotionMoveTree", { "FlitstrideOut", "FlitstrideIn" } },
+        { "HitFinished", "MotionMoveTree", { "DisarmisHit" } },
+        { "TauntFinished", "MotionMoveTree", { "Taunt" } },
+        { "WandFlick", "MotionMoveTree", { "Wand_Duel" }, "bFlick" },
+        { "Create", "MotionMoveTree", { "SpellCastStart", "IntoBlock", "IntoRepel" } },
+        { "Release", "MotionMoveTree", { "SpellCastStart", "Ignivex" } },
+        { "CreateAndRelease", "MotionMoveTree", { "IntoCast", "Torpex", "SpreadAttackStart" } },
+    };
+    m_yard.Floor(20, 20);
+    DefineBoss(m_yard.m_pack, m_yard.m_level, "Gorvath");
+    Enter(m_yard);
+    for (const auto& c : cases)
+        for (const char* state : c.m_states)
+        {
+            Puppet boss("boss/Gorvath", "villain/layers");
+            const int layer = boss->GetLayerIndex(c.m_pLayer);
+            EXPECT_GE(boss->GetStateIndex(layer, state), 0) << state;
+            const int rounds = std::string(c.m_pEvent).ends_with("Finished") ? 2 : 1;
+            for (int round = 0; round < rounds; ++round)
+            {
+                if (!boss->RequestState(layer, state, 500, 0))
+                    boss->ForceState(layer, state);
+                boss.Forget();
+                EXPECT_TRUE(RunUntil(
+                    [&]
+                    {
+                        boss.Raise("bIdle");
+                        boss.Raise(c.m_pFlag);
+                        return boss.HasHeard("Generic_Event", c.m_pEvent);
+                    },
+                    6))
+                    << state << ": " << c.m_pEvent << ", round " << round;
+            }
+        }
+    const Puppet boss("boss/Gorvath", "villain/layers");
+    for (const char* state :
+         { "Run", "Flight_Cycle", "Grab", "Death", "Stumble", "StumbleLeft", "StumbleRight" })
+        EXPECT_GE(boss->GetStateIndex(0, state), 0) << state;
+    EXPECT_GE(boss->GetStateIndex(boss->GetLayerIndex("HandMoveTree"), "Hands"), 0);
+    EXPECT_GE(boss->GetStateIndex(boss->GetLayerIndex("HeadMoveTree"), "HeadTracking"), 0);
+    EXPECT_GE(boss->GetStateIndex(boss->GetLayerIndex("GetHitMoveTree"), "GetHit"), 0);
 }

@@ -444,6 +444,7 @@ void Animator::AddCurses() const
     const PersonPose cowering =
         Kneeling.Chest(30).Head(-20).LeftArm(100, 16, 104, 30).RightArm(88, 18, 96, 24);
     Add("freeze_crouched", MakeAnim({ { 0, Kneeling }, { 0.25f, cowering } }));
+    Pose("lie", Supine());
     Add("topple",
         MakeAnim(
             { { 0, warding }, { 0.5f, PersonPose::Mix(warding, Supine(), 0.6f) }, { 0.75f, Supine() } }));

@@ -12,7 +12,7 @@ class PackWriter;
 //                    roll_ahead; land, shield, overhead, sniper_shot, unlock, unlock_end, freeze,
 //                    freeze_crouched, topple, startled; disarm_charge, disarm_release
 //     blows          stagger_<direction>, fall_<direction>, thrown_<direction>, spun_<direction>,
-//     rise_<direction> single poses   aim_<yaw>, from -130 to 130, aim_down, aim_up, disarm_hold cover
+//     rise_<direction> single poses   aim_<yaw>, from -130 to 130, aim_down, aim_up, disarm_hold, lie cover
 //     low_<side>, low_into_<side>, low_turn_<to side>, low_out_<side>, low_aim_<side>_<yaw>,
 //                    low_return_<side>, low_leave_<side>; the same with "high", but for the turn
 //     to be added    flick_1 to flick_4, flinch_<direction>, push_<direction>, still

@@ -1,7 +1,6 @@
 #include "SampleData/Content/Soldiers.h"
 
-#include "SampleData/Content/Effects.h"
-#include "SampleData/Content/src/EffectLayers.h"
+#include "SampleData/Content/src/Figures/FighterEffects.h"
 #include "SampleData/Content/src/Figures/SoldierMoves.h"
 
 #include <algorithm>
@@ -118,67 +117,10 @@ const SoldierKind& FindKind(const std::string& type)
     return found == kinds.end() ? kinds.front() : *found;
 }
 
-// clang-format off
-// A glint that swells at the tip of the wand: whoever sees it has two seconds to take cover.
-EffectData MakeSignal()
+// How he is turned to stone, and how big a target he is.
+void AddSoldierNodes(LevelData& level)
 {
-    EffectData signal;
-    signal.AddLayer("fx_glow").Rate(40).Life(0.08f).Size(0.25f).Bright(1.5f);
-    signal.AddLayer("fx_glow").Rate(30).Life(0.12f).Size(0.8f, 1.1f).Colour(0xB0FFFFFF).Tinted();
-    signal.AddLayer("fx_ring").Rate(4).Life(0.5f).Size(1.5f).Grow(-2.6f).Fade(0.4f, 0.8f).Tinted().Bright(1);
-    signal.AddLayer("fx_spark").Rate(45).Life(0.4f).Size(0.03f, 0.05f).At({ 0.45f, 0, 0 }, { 0, 0.2f, 0 }).Orbit(9)
-        .Fade(0.3f, 0.6f).Tinted().Bright(1);
-    signal.AddFlare("fx_glow").Add(1, 0.35f, 0x90FFFFFF);
-    signal.AddLight(0xFFFFFF, 2, 5).m_keys[0].m_tintWeight = 1;
-    return signal;
-}
-
-EffectData MakeStoneDust()
-{
-    EffectData dust;
-    AddSmoke(dust, 0x50C8C8C0).Rate(7).Life(1, 1.6f).Size(0.3f).Grow(0.25f).Fade(0.3f, 0.5f)
-        .At({ 0, 0.9f, 0 }, { 0.3f, 0.8f, 0.3f }).Velocity({ 0, -0.25f, 0 }, { 0.1f, 0.1f, 0.1f });
-    return dust;
-}
-
-// Dark mist with green sparks. `rise` is how fast it goes up.
-EffectData MakeMist(float rise, float life)
-{
-    EffectData mist;
-    mist.AddLayer("fx_puffs", ParticleLook::Plain).InWorld().Flipbook(2, 2).Spin(2).Burst(18).Life(life, 1.5f * life).Size(0.5f, 0.8f)
-        .Grow(0.6f).At({ 0, 0.9f, 0 }, { 0.2f, 0.8f, 0.2f }).Velocity({ 0, rise, 0 }, { 0.8f, 0.4f, 0.8f }).Drag(2.5f)
-        .Colour(0xC0101418).Fade(0.1f, 0.4f).Soft(0.15f);
-    mist.AddLayer("fx_spark").InWorld().Burst(30).Life(life, 1.4f * life).Size(0.03f, 0.05f).Bright(1)
-        .At({ 0, 0.9f, 0 }, { 0.25f, 0.9f, 0.25f }).Velocity({ 0, rise, 0 }, { 1.4f, 0.8f, 1.4f }).Drag(2).Colour(0xFF70FF80).Fade(0, 0.4f);
-    return mist;
-}
-
-// Between the two ends of a hop he is a dark comet.
-EffectData MakeFlight()
-{
-    EffectData flight;
-    flight.AddLayer("fx_puffs", ParticleLook::Plain).InWorld().Flipbook(2, 2).Spin(2).Rate(60).Life(0.5f, 0.8f).Size(0.5f, 0.7f)
-        .Grow(0.3f).At({ 0, 0.9f, 0 }, { 0.1f, 0.2f, 0.1f }).Colour(0xC0101418).Fade(0.05f, 0.3f);
-    flight.AddLayer("fx_spark").InWorld().Rate(90).Life(0.3f, 0.7f).Size(0.03f, 0.06f).At({ 0, 0.9f, 0 }, { 0.2f, 0.3f, 0.2f })
-        .Scatter(0.6f).Colour(0xFF70FF80).Fade(0, 0.4f).Bright(1);
-    flight.AddLight(0x70FF80, 1.2f, 3);
-    return flight;
-}
-// clang-format on
-
-// What his code looks up by name in the location.
-void AddSoldierNodes(PackWriter& pack, LevelData& level)
-{
-    AddEffects(pack);
-    MakeSignal().Write(pack, "soldier_signal");
-    MakeStoneDust().Write(pack, "soldier_stone");
-    MakeMist(1.4f, 0.6f).Write(pack, "soldier_goes");
-    MakeMist(-0.5f, 0.6f).Write(pack, "soldier_comes");
-    MakeFlight().Write(pack, "soldier_flies");
-
     level.Add("Globals_Grimcloak2").Set("SizeBodyTargetVolume", 1.0f).Set("Targetable", "TRUE");
-    DefineEffect(level, "FX_SaxifexSignal", "soldier_signal").Set("AudioStartEvent", "Play_Soldier_Signal");
-    DefineEffect(level, "FX_SaxifexNPCPersist", "soldier_stone").Set("AudioStartEvent", "Play_Petrify");
     for (const auto& [name, length] :
          { std::pair("SaxifexedBodyCollision", 1.75f), { "SaxifexedBodyCollision_Crouch", 1.0f } })
         level.Add(name)
@@ -187,26 +129,6 @@ void AddSoldierNodes(PackWriter& pack, LevelData& level)
             .Set("SizeY", length)
             .Set("SizeZ", 0.4f)
             .Set("MaterialSwitch", "COL_Stone");
-
-    const struct
-    {
-        const char* m_pDash;
-        const char* m_pEffect;
-        const char* m_pSound;
-        bool m_playsOnce = true;
-    } dashes[] = {
-        { "Flitstride_Magic", "soldier_goes", "Play_Soldier_Burns" },
-        { "Flitstride_Landing_From_Scripted_Trail", "soldier_comes", "Play_Soldier_Arrives" },
-        { "Flitstride_Take_Off_Side", "soldier_goes", "Play_Soldier_Leaves" },
-        { "Flitstride_Travelling_Side", "soldier_flies", "Play_Soldier_Flies", false },
-        { "Flitstride_Landing_Side", "soldier_comes", "Play_Soldier_Arrives" },
-    };
-    for (const auto& dash : dashes)
-    {
-        const std::string effect = std::string("FX_") + dash.m_pDash;
-        DefineEffect(level, effect, dash.m_pEffect, dash.m_playsOnce).Set("AudioStartEvent", dash.m_pSound);
-        level.Add(dash.m_pDash).Set("FlitstrideEffect", effect);
-    }
 }
 
 LevelData::Node& DefineFighter(PackWriter& pack, LevelData& level, const std::string& name,
@@ -217,7 +139,8 @@ LevelData::Node& DefineFighter(PackWriter& pack, LevelData& level, const std::st
     if (!pack.Has(RESTYPE_ANIMMGR_LAYERS, "soldier/layers"))
     {
         AddSoldierMoves(pack, figure);
-        AddSoldierNodes(pack, level);
+        AddFighterEffects(pack, level);
+        AddSoldierNodes(level);
     }
     return level.Add(name)
         .Set("EntityType", "Grimcloak2")
