@@ -62,6 +62,12 @@ public:
     // else the caller of QueueRequest fills the rest.
     static DialogueRequest* QueueRequest(std::int32_t kind, float delay);
     static bool QueueSimpleDialogue(std::int32_t kind, const SimpleDialogueRecord& record, float delay);
+    // What fighters shout: a dialogue event, to which the sound banks have lines by the speaker's voice, that
+    // of whom he addresses (0: nobody in particular) and the occasion.
+    static constexpr AkUniqueID OccasionTaunt = 0x79FE2517;
+    static constexpr AkUniqueID OccasionEvent = 0x3AF58F73;
+    static bool QueueCombatLine(AkUniqueID event, const GDBHandle& speaker, AkUniqueID addressee,
+                                AkUniqueID occasion, float delay);
     static bool QueueScriptedDialogue(const NameKey& name, float delay);
     static void CancelScriptedDialogue(bool deferred,
                                        const NameKey& name); // deferred: after its current line

@@ -57,6 +57,10 @@ struct GameCoverPoint
     void Register(const char* name);
     void Unregister();
     static void OnGameDBTerminate(void* point);
+    static bool Matches(const GDBEntry& entry) // for EntityRef
+    {
+        return entry.m_pfnTerminate == OnGameDBTerminate;
+    }
 };
 static_assert(sizeof(GameCoverPoint) == 176);
 static_assert(offsetof(GameCoverPoint, m_facing) == 40);

@@ -47,6 +47,5 @@ private:
     void JoinCompanions(const NamedData& node);
     bool CanCharacterSpeak() const;
     SimpleDialogueRecord MakeRecord(const Lines& lines) const;
-    SimpleDialogueRecord MakeCombatRecord(std::uint32_t addressee, std::uint32_t occasion) const;
     void StartCooldown();
 };

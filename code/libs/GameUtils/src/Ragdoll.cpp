@@ -40,6 +40,7 @@ bool AddBody(Ragdoll* ragdoll, const char* bone, PrimShape shape, float radius, 
     object->m_owner = *ragdoll->m_pOwner;
     object->m_exclusionGroup = static_cast<std::int32_t>(ragdoll->m_pOwner->m_id);
     object->m_collisionGroup = COLLISION_GROUP_LIMB;
+    object->m_collisionMask = COLLISION_NOT_GROUND | COLLISION_NOT_WALL;
     object->m_simulationEnabled = false; // limbs are hit, but push nothing
     object->MoveTo(*ragdoll->m_pWorldMatrix);
     return true;

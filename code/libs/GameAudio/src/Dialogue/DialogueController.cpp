@@ -329,6 +329,14 @@ bool DialogueController::QueueSimpleDialogue(std::int32_t kind, const SimpleDial
     return request != nullptr;
 }
 
+bool DialogueController::QueueCombatLine(AkUniqueID event, const GDBHandle& speaker, AkUniqueID addressee,
+                                         AkUniqueID occasion, float delay)
+{
+    return QueueSimpleDialogue(
+        DIALOGUE_COMBAT, { { event, GetSpeakerVoice(&speaker), addressee, occasion }, 4, true, speaker.m_id },
+        delay);
+}
+
 bool DialogueController::QueueScriptedDialogue(const NameKey& name, float delay)
 {
     DialogueRequest* const request = QueueRequest(DIALOGUE_SCRIPTED, delay);

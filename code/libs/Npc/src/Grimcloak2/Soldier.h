@@ -229,6 +229,10 @@ struct Soldier : Grimcloak2
 
     bool HasTarget() const { return m_sensed.m_mode == TrackMode::Target; }
     Vec3 GetHeadPosition() const { return m_headMatrix.GetTranslation(); }
+    GC2_COVER GetCoverState() const
+    {
+        return static_cast<GC2_COVER>(m_actions.m_cover.m_states.m_currentState);
+    }
 
     // ---- Soldier.cpp: he is made, lives through the frame's passes and ends
 
@@ -288,15 +292,18 @@ struct Soldier : Grimcloak2
 
     // ---- SoldierCover.cpp
 
-    bool IsCoverPointUsable(const GDBHandle& cover, const Vec3& threat) const;
+    bool IsCoverPointUsable(const GDBHandle& cover, const Vec3& threat);
     bool ReserveCoverPoint(const GDBHandle& cover); // and gives up the former one
     void ReleaseCoverPoint();
+    // What FindBestCoverPoint looks for. The place is the one that the set-up names.
+    void SetCoverSearch(CoverSetup setup, const Vec3& place = {});
     void SetManualCover(int kind, const Vec3& position, const Vec3& cellPosition, const Vec3& facing);
 
     // ---- SoldierActions.cpp
 
     void InitActions(const NamedData& settings);
     bool StartAction(GC2_ACTION action);
+    bool StartPendingAction(); // false when there is none, or it cannot start: then it is given up
     void UpdateActions();
     void StopActions();
     void ResetActions();
@@ -320,7 +327,8 @@ struct Soldier : Grimcloak2
     // ---- SoldierAttacks.cpp
 
     void SelectTypeAttackSpell();
-    void SetAttackSpellType(SpellType spell, int descriptor); // -1: that of its attack
+    void SelectAttack(SpellType spell, int descriptor = -1);  // -1: that of its attack, as in the next
+    void SetAttackSpellType(SpellType spell, int descriptor); // for requests, too
     SpellAttack* GetAttack();                                 // the selected one, or null
     const SpellAttack* GetAttack() const;
     void StartAttack();
@@ -349,10 +357,10 @@ struct NPCCombat
 {
     static bool IsCoverPointInThreatRange(const Soldier& soldier, const GDBHandle& cover, const Vec3& threat);
     static bool IsCoverPointValid(const Soldier& soldier, const GDBHandle& cover, const Vec3& threat);
-    static bool CanReachCoverPoint(const Soldier& soldier, const GDBHandle& cover);
-    static bool IsCoverSafeFromVisibleTargets(const Soldier& soldier, const GDBHandle& cover);
+    static bool CanReachCoverPoint(Soldier& soldier, const GDBHandle& cover);
+    static bool IsCoverSafeFromVisibleTargets(Soldier& soldier, const GDBHandle& cover);
     // Of those that m_actions.m_search allows, within the radius. False when there is none.
-    static bool FindBestCoverPoint(const Soldier& soldier, GDBHandle* out, float radius);
+    static bool FindBestCoverPoint(Soldier& soldier, GDBHandle* out, float radius);
 
     static bool IsInAttackRange(const Soldier& soldier, const GDBHandle& cover);
     static bool HasClearShot(Soldier& soldier, const Vec3& offset = {}); // from beside him

@@ -47,6 +47,25 @@ enum class DuelState : std::int32_t
     WantsShield, // the Vexholt's alone
 };
 
+// What he looks for when he takes cover. Most take a place, which is given.
+enum class CoverSetup
+{
+    NearTarget,      // the target's position
+    AtObjective,     // the objective's
+    FromHiding,      // the target's: he must leave the one that he has, as in the next
+    IntoRange,       // the target's
+    EliteNearTarget, // without a place, as the next
+    EliteFarFromTarget,
+    EliteAtObjective,    // the objective's
+    EliteWide,           // without a place
+    MarksmanNearTarget,  // the target's
+    MarksmanAtObjective, // the objective's
+    CompanionNearHero,   // the hero's
+    CompanionAnywhere,   // without a place
+    AtPlace,             // of a request
+    Count,
+};
+
 // Which cover a soldier looks for. Distances are metres.
 struct CoverSearch
 {

@@ -63,4 +63,7 @@ struct SpellAttack
     // goes on.
     void Stop();
     void Update(); // once in each frame in which he acts, also while it does not run
+
+    const char* GetStateName() const;
+    void DrawDebugText(int x, int y) const; // of its bursts
 };

@@ -15,9 +15,7 @@ namespace
 constexpr float SilenceAtFirst = 3;
 constexpr float CombatLineTimeout = 1;
 
-// Arguments of the combat event, as the sound banks know them.
-constexpr AkUniqueID OccasionTaunt = 0x79FE2517;
-constexpr AkUniqueID OccasionEvent = 0x3AF58F73;
+// Whom combat lines address who have no voice, as the sound banks know them.
 constexpr AkUniqueID AddresseeSpider = 0x9468C02C;
 constexpr AkUniqueID AddresseeGiant = 0x5F8B72BC;
 
@@ -100,8 +98,8 @@ void CharacterDialogueRegion::Update()
     {
         if (!m_inside || !rested)
             return;
-        DialogueController::QueueSimpleDialogue(DIALOGUE_COMBAT,
-                                                MakeCombatRecord(ChooseAddressee(), OccasionTaunt), 0);
+        DialogueController::QueueCombatLine(m_combatEvent, m_attached, ChooseAddressee(),
+                                            DialogueController::OccasionTaunt, 0);
         StartCooldown();
     }
     else if (m_entered && rested)
@@ -134,15 +132,6 @@ SimpleDialogueRecord CharacterDialogueRegion::MakeRecord(const Lines& lines) con
     return { { lines.m_specific, lines.m_generic }, 2, false, m_attached.m_id };
 }
 
-SimpleDialogueRecord CharacterDialogueRegion::MakeCombatRecord(AkUniqueID addressee,
-                                                               AkUniqueID occasion) const
-{
-    return { { m_combatEvent, DialogueController::GetSpeakerVoice(&m_attached), addressee, occasion },
-             4,
-             true,
-             m_attached.m_id };
-}
-
 void CharacterDialogueRegion::SendCombatEnterEvents() const
 {
     DialogueController::QueueSimpleDialogue(DIALOGUE_COMBAT, MakeRecord(m_combatEnterLines),
@@ -157,8 +146,8 @@ void CharacterDialogueRegion::SendCombatExitEvents() const
 
 void CharacterDialogueRegion::SendCombatEvent() const
 {
-    DialogueController::QueueSimpleDialogue(DIALOGUE_COMBAT, MakeCombatRecord(0, OccasionEvent),
-                                            CombatLineTimeout);
+    DialogueController::QueueCombatLine(m_combatEvent, m_attached, 0, DialogueController::OccasionEvent,
+                                        CombatLineTimeout);
 }
 
 void CharacterDialogueRegion::DebugDraw() const
