@@ -89,7 +89,7 @@ struct GameKO
     void Init(AnimObj* animation, const GDBHandle& owner, std::uint32_t collisionMask);
     void Shutdown(); // before the animation is released; harmless twice, and without Init
 
-    void Start();
+    void Start(); // nothing for an animation without that fall: its end would never come
     void PlayAnim();
     bool UpdatePose(Matrix44* world, bool checkMovement); // returns whether it is blocked
     void Update(Matrix44* world, int cell);

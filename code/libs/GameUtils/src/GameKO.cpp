@@ -163,7 +163,8 @@ void GameKO::Start()
 {
     if (m_kind == KO_GET_UP)
         return;
-    m_active = true;
+    const char* const state = States[m_kind];
+    m_active = m_pAnimObj && (!state || m_pAnimObj->GetStateIndex(-1, state) >= 0);
     m_ikPhase = m_ikStable = m_blocked = false;
 }
 

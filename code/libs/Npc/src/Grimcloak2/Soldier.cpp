@@ -19,6 +19,7 @@
 
 #include <bit>
 #include <iterator>
+#include <span>
 #include <tuple>
 #include <utility>
 
@@ -524,6 +525,7 @@ void Soldier::Construct(const NamedData& node, GameDB::TerminateFunction destroy
                  .m_legIK = LEGIK_BIPED,
                  .m_bodyLift = 0.5f });
     SetBodyCollision(true);
+    m_pBody->m_exclusionGroup = static_cast<std::int32_t>(m_handle.m_id); // his head goes through it
     SetVisible(false);
 
     m_cowboyDeath = settings.GetBool("CowboyDeath");
@@ -556,6 +558,8 @@ void Soldier::Construct(const NamedData& node, GameDB::TerminateFunction destroy
     }
     m_ragdoll = { &m_worldMatrix, m_pAnimObj, &m_name, &m_handle };
     m_ragdoll.Init();
+    for (const Ragdoll::Body& limb : std::span(m_ragdoll.m_bodies, m_ragdoll.m_bodyCount))
+        limb.m_pObject->m_collisionMask = m_bodyMask;
 
     m_coverTetherRegions.Init("Grimcloak2:CoverTetherRegions", HEAP_MISSION, 8);
     InitSenses(*this);
