@@ -22,5 +22,6 @@ void AddShaderSet(PackWriter& pack, const std::string& name, const std::vector<T
 // t_detail, t_baked and t_environment), "unlit" and "water" (t_normal: its ripples), each also for skinned
 // meshes as "plain_skinned" and so on. Only when named: "wrinkled" (plain, with t_wrinkles, t_wrinkles0 and
 // t_wrinkles1) and "flapping" (plain; the first of the second coordinates is how far a vertex may move).
+// Those that the pack has already stay as they are.
 void AddMaterialShaders(PackWriter& pack,
                         const std::vector<std::string>& names = { "plain", "detailed", "unlit", "water" });

@@ -14,27 +14,6 @@ namespace
 {
 constexpr Vec3 LyingFlat = { Pi / 2, 0, 0 };
 
-// Clouds from 0 to 1, which repeat after 2 in both directions.
-float Clouds(float x, float y, int seed)
-{
-    float sum = 0;
-    for (int cells = 4; cells <= 16; cells *= 2)
-    {
-        const float u = (x + 3) * cells / 2;
-        const float v = (y + 3) * cells / 2;
-        const auto at = [&](int right, int down)
-        {
-            return GetNoise((static_cast<int>(u) + right) % cells + 31 * seed,
-                            (static_cast<int>(v) + down) % cells + cells);
-        };
-        const float across = SmoothRamp(u - std::floor(u), 0, 1);
-        sum += std::lerp(std::lerp(at(0, 0), at(1, 0), across), std::lerp(at(0, 1), at(1, 1), across),
-                         SmoothRamp(v - std::floor(v), 0, 1)) *
-               4 / cells;
-    }
-    return sum / 1.75f;
-}
-
 std::uint32_t ToByte(float value)
 {
     return static_cast<std::uint32_t>(std::clamp(value, 0.0f, 1.0f) * 255);
@@ -54,7 +33,7 @@ float GetPuffs(float x, float y)
     x = 2 * x + (x > 0 ? -1 : 1);
     y = 2 * y + (y > 0 ? -1 : 1);
     const float body = SmoothRamp(std::hypot(x, y), 0.95f, 0.1f);
-    return body * SmoothRamp(Clouds(x, y, stage) + 0.25f * body, 0.1f * stage, 0.7f + 0.1f * stage);
+    return body * SmoothRamp(GetClouds(x, y, stage) + 0.25f * body, 0.1f * stage, 0.7f + 0.1f * stage);
 }
 
 // Red and green point outwards, on a ring.
@@ -79,12 +58,12 @@ void AddEffectTextures(PackWriter& pack)
     AddShape(pack, "fx_veins", 128,
              [](float x, float y)
              {
-                 return 0.15f + SmoothRamp(std::abs(Clouds(x, y, 5) - 0.5f), 0.07f, 0) *
+                 return 0.15f + SmoothRamp(std::abs(GetClouds(x, y, 5) - 0.5f), 0.07f, 0) *
                                     SmoothRamp(std::abs(y), 1, 0.6f);
              });
     AddShape(pack, "fx_soot", 64,
              [](float x, float y)
-             { return SmoothRamp(std::hypot(x, y) * (1 + 0.7f * Clouds(x, y, 7)), 0.95f, 0.3f); });
+             { return SmoothRamp(std::hypot(x, y) * (1 + 0.7f * GetClouds(x, y, 7)), 0.95f, 0.3f); });
     AddTexture(pack, "fx_ripple", Paint(64, GetRipple), PfxWarpTextureFlag);
 }
 

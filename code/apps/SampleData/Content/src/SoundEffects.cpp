@@ -132,6 +132,18 @@ void AddSoldierSounds(const Effects& add)
               40);
 }
 
+// Their animations play them.
+void AddCreatureSounds(const Effects& add)
+{
+    add.World("Play_Spider_Step", Rustle(2200, 0.06f) * 0.25f, 15);
+    add.World("Play_Spider_Hiss", Whoosh(3000, 5200, 0.5f) * 0.6f);
+    add.World("Play_Spider_Bite", Tick(390) + Rustle(1300, 0.12f) * 0.7f);
+    add.World("Play_SmallSpider_Step", Rustle(4200, 0.04f) * 0.15f, 10);
+    add.World("Play_SmallSpider_Hiss", Whoosh(5200, 7600, 0.3f) * 0.4f);
+    add.World("Play_SmallSpider_Bite", Tick(720) * 0.7f + Rustle(2600, 0.08f) * 0.5f);
+    add.World("Play_SmallSpider_Death", Zap(2400, 500, 0.35f) * 0.4f + Rustle(2000, 0.2f) * 0.5f);
+}
+
 // "Play_<spell>" for the cast, "Play_<spell>_Hit" where it strikes.
 void AddSpellSounds(SoundPackages& sound)
 {
@@ -242,6 +254,7 @@ void AddSoundEffects(SoundPackages& sound)
     AddClutterSounds(global);
     AddHeroSounds(Effects(global));
     AddSoldierSounds(Effects(global));
+    AddCreatureSounds(Effects(global));
     AddSpellSounds(sound);
     AddFootsteps(sound);
 }

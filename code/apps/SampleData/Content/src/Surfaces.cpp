@@ -9,11 +9,7 @@
 
 namespace
 {
-constexpr int Size = 128;
-
-// Heights of a surface: 1, and less in the joints, which are so many texels wide.
-using HeightFunction = float (*)(int x, int y);
-
+// 1, and less in the joints, which are so many texels wide.
 float GetHeight(int fromEdge, float jointWidth)
 {
     return std::min(fromEdge / jointWidth, 1.0f);
@@ -46,30 +42,6 @@ float GetCobbleHeight(int x, int y)
     const float dx = (x + y / 32 % 2 * 16) % 32 - 15.5f;
     const float dy = y % 32 - 15.5f;
     return std::clamp((17 - std::pow(dx * dx * dx * dx + dy * dy * dy * dy, 0.25f)) / 6, 0.0f, 1.0f);
-}
-
-void AddRelief(PackWriter& pack, const std::string& name, HeightFunction height, const Vec3& colour,
-               const Vec3& joint)
-{
-    AddTexture(pack, name,
-               Picture(Size, Size,
-                       [&](int x, int y)
-                       {
-                           const float h = height(x, y);
-                           const float grain =
-                               0.85f + 0.15f * GetNoise(x, y) + 0.1f * GetNoise(x / 16, y / 16);
-                           return MakeTexel(joint * (1 - h) + colour * h, grain);
-                       }));
-    AddTexture(
-        pack, name + "_relief",
-        Picture(Size, Size,
-                [&](int x, int y)
-                {
-                    const auto at = [&](int dx, int dy)
-                    { return height((x + dx + Size) % Size, (y + dy + Size) % Size); };
-                    const Vec3 normal = Vec3{ at(-1, 0) - at(1, 0), at(0, -1) - at(0, 1), 1.5f }.Normalized();
-                    return MakeTexel((normal + Vec3{ 1, 1, 1 }) * 0.5f);
-                }));
 }
 
 // From the ground to the zenith.
@@ -113,6 +85,51 @@ float GetNoise(int x, int y)
     std::uint32_t n = static_cast<std::uint32_t>(x) * 374761393u + static_cast<std::uint32_t>(y) * 668265263u;
     n = (n ^ n >> 13) * 1274126177u;
     return static_cast<float>((n ^ n >> 16) & 0xFFFF) / 0xFFFF;
+}
+
+float GetClouds(float x, float y, int seed)
+{
+    float sum = 0;
+    for (int cells = 4; cells <= 16; cells *= 2)
+    {
+        const float u = (x + 3) * cells / 2;
+        const float v = (y + 3) * cells / 2;
+        const auto at = [&](int right, int down)
+        {
+            return GetNoise((static_cast<int>(u) + right) % cells + 31 * seed,
+                            (static_cast<int>(v) + down) % cells + cells);
+        };
+        const float across = SmoothRamp(u - std::floor(u), 0, 1);
+        sum += std::lerp(std::lerp(at(0, 0), at(1, 0), across), std::lerp(at(0, 1), at(1, 1), across),
+                         SmoothRamp(v - std::floor(v), 0, 1)) *
+               4 / cells;
+    }
+    return sum / 1.75f;
+}
+
+void AddRelief(PackWriter& pack, const std::string& name, HeightFunction height, const Vec3& colour,
+               const Vec3& joint)
+{
+    AddTexture(pack, name,
+               Picture(ReliefSize, ReliefSize,
+                       [&](int x, int y)
+                       {
+                           const float h = height(x, y);
+                           const float grain =
+                               0.85f + 0.15f * GetNoise(x, y) + 0.1f * GetNoise(x / 16, y / 16);
+                           return MakeTexel(joint * (1 - h) + colour * h, grain);
+                       }));
+    AddTexture(
+        pack, name + "_relief",
+        Picture(ReliefSize, ReliefSize,
+                [&](int x, int y)
+                {
+                    const auto at = [&](int dx, int dy) {
+                        return height((x + dx + ReliefSize) % ReliefSize, (y + dy + ReliefSize) % ReliefSize);
+                    };
+                    const Vec3 normal = Vec3{ at(-1, 0) - at(1, 0), at(0, -1) - at(0, 1), 1.5f }.Normalized();
+                    return MakeTexel((normal + Vec3{ 1, 1, 1 }) * 0.5f);
+                }));
 }
 
 void AddSurfaces(PackWriter& pack)

@@ -143,5 +143,6 @@ void AddMaterialShaders(PackWriter& pack, const std::vector<std::string>& names)
         { "wrinkled", { wrinkled } }, { "flapping", { Plain, FlappingVS, SkinnedFlappingVS } },
     };
     for (const std::string& name : names)
-        AddMaterialSet(pack, name, sets.at(name));
+        if (!pack.Has(RESTYPE_SHADER, name))
+            AddMaterialSet(pack, name, sets.at(name));
 }

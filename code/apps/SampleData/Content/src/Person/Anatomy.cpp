@@ -89,6 +89,26 @@ Vec3 Anatomy::GetJoint(const std::string& name)
     return Turned(GetPersonSkeleton().GetBones()[GetBone(name)].m_bind.GetTranslation());
 }
 
+SkinningAt Anatomy::Stack(const std::vector<std::string>& bones, float softness)
+{
+    std::vector<std::pair<Skinning, float>> joints;
+    for (const std::string& bone : bones)
+        joints.emplace_back(bone, GetJoint(bone).y);
+    return [joints, softness](const Vec3& place)
+    {
+        Skinning skinning = joints[0].first;
+        for (const auto& [bone, height] : joints)
+            if (const float share = SmoothRamp(place.y, height - softness, height + softness); share > 0)
+                skinning = skinning.Towards(bone, share);
+        return skinning;
+    };
+}
+
+SkinningAt Anatomy::Hang(const std::vector<std::string>& bones, float softness)
+{
+    return Stack(bones, -softness);
+}
+
 int Anatomy::GetBodyBoneCount()
 {
     return GetBone("FACs_joints_parent");
@@ -114,8 +134,7 @@ void AddPerson(PackWriter& pack, const std::string& name, const PersonLook& look
         AddPersonAnimations(pack);
     if (!pack.Has(RESTYPE_TEXTURE, "person/smooth"))
         AddWrinkleTextures(pack);
-    if (!pack.Has(RESTYPE_SHADER, "wrinkled"))
-        AddMaterialShaders(pack, { "wrinkled", "flapping" });
+    AddMaterialShaders(pack, { "wrinkled", "flapping" });
     GetPersonSkeleton().Write(pack, name);
     AddMesh(pack, name, look);
     AddWrinkleAnim(pack, name, { {} }, GetBone("Head"));

@@ -3,33 +3,19 @@
 // What the parts of the sample person agree on. Places are in its own axes, as in PersonPose.h.
 
 #include "SampleData/Content/Person.h"
+#include "SampleData/Content/src/Sculptor.h"
 
 #include <string>
 
 namespace Anatomy
 {
-// Between the own axes and model space, either way.
-constexpr Vec3 Turned(const Vec3& v)
-{
-    return { -v.x, v.y, -v.z };
-}
-
-struct Side
-{
-    std::string m_name;
-    float m_sign; // of x
-
-    std::string operator+(const char* bone) const { return m_name + bone; }
-    Vec3 operator()(const Vec3& onTheRight) const
-    {
-        return { m_sign * onTheRight.x, onTheRight.y, onTheRight.z };
-    }
-};
-const Side Left = { "Left", -1 };
-const Side Right = { "Right", 1 };
-
 int GetBone(const std::string& name); // throws for an unknown one
 Vec3 GetJoint(const std::string& name);
+// Skinning for bones that stand on each other, the lowest first; they melt into each other so far from their
+// joints.
+SkinningAt Stack(const std::vector<std::string>& bones, float softness);
+// The same for those that hang from each other, the highest first.
+SkinningAt Hang(const std::vector<std::string>& bones, float softness);
 int GetBodyBoneCount(); // those of the face follow, then those of the cape
 
 constexpr int CapeColumns = 4;

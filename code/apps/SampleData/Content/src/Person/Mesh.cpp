@@ -1,5 +1,4 @@
 #include "SampleData/Content/src/Person/Anatomy.h"
-#include "SampleData/Content/src/Person/Sculptor.h"
 
 #include <algorithm>
 #include <cmath>
@@ -9,11 +8,10 @@ using namespace Anatomy;
 
 namespace
 {
-std::uint32_t Darken(std::uint32_t colour, float share)
+Sculptor::TexturePlace GetFacePlace(const Vec3& place)
 {
-    const auto channel = [&](int shift)
-    { return static_cast<std::uint32_t>((colour >> shift & 255) * share) << shift; };
-    return channel(16) | channel(8) | channel(0);
+    return { place.z > 0 ? 0.5f + place.x / (2 * FaceHalfWidth) : place.x > 0,
+             (FaceTop - place.y) / (FaceTop - FaceBottom) };
 }
 
 class Tailor
@@ -49,9 +47,13 @@ public:
     }
 
 private:
-    Sculptor Solid(SkinningAt skinning) { return { m_mesh, m_solid, std::move(skinning) }; }
-    Sculptor Cloth(SkinningAt skinning) { return { m_mesh, m_cloth, std::move(skinning) }; }
-    Sculptor Glow(SkinningAt skinning) { return { m_mesh, m_glow, std::move(skinning) }; }
+    Sculptor Form(int material, SkinningAt skinning)
+    {
+        return { m_mesh, material, GetPersonSkeleton(), std::move(skinning), GetFacePlace };
+    }
+    Sculptor Solid(SkinningAt skinning) { return Form(m_solid, std::move(skinning)); }
+    Sculptor Cloth(SkinningAt skinning) { return Form(m_cloth, std::move(skinning)); }
+    Sculptor Glow(SkinningAt skinning) { return Form(m_glow, std::move(skinning)); }
 
     std::vector<Sculptor::Ring> Girded(std::vector<Sculptor::Ring> rings) const
     {
@@ -195,7 +197,7 @@ private:
             return Skinning("Head").Towards("Jaw", SmoothRamp(place.y, 1.61f, 1.585f) *
                                                        SmoothRamp(place.z, -0.02f, 0.04f));
         };
-        Sculptor(m_mesh, m_face, skinning)
+        Form(m_face, skinning)
             .AddColumn(0,
                        { { 1.775f, 0, 0, skin },
                          { 1.762f, 0.046f, 0.053f, skin },
@@ -208,7 +210,7 @@ private:
                          { 1.56f, 0.044f, 0.054f, skin, 0.036f },
                          { 1.546f, 0, 0, skin, 0.055f } },
                        18);
-        Sculptor(m_mesh, m_face, Stack({ "Spine5", "Neck", "Head" }, 0.03f))
+        Form(m_face, Stack({ "Spine5", "Neck", "Head" }, 0.03f))
             .AddColumn(0, { { 1.62f, 0.05f, 0.054f, skin },
                             { 1.56f, 0.044f, 0.048f, Darken(skin, 0.8f) },
                             { 1.52f, 0.045f, 0.048f, skin },

@@ -1,5 +1,6 @@
 #include "SampleData/Content/PersonPose.h"
 
+#include "SampleData/Content/src/Motion.h"
 #include "SampleData/Content/src/Person/Anatomy.h"
 
 #include <algorithm>
@@ -8,30 +9,6 @@
 #include <cmath>
 
 using namespace Anatomy;
-
-namespace
-{
-constexpr float FramesPerSecond = 30;
-
-Matrix44 Turn(const Vec3& axis, float degrees)
-{
-    Matrix44 matrix;
-    MatrixFromQuat(&matrix, QuatFromAxisAngle(axis, degrees * DegreesToRadians));
-    return matrix;
-}
-Matrix44 Pitch(float degrees)
-{
-    return Turn({ 1, 0, 0 }, degrees);
-}
-Matrix44 Yaw(float degrees)
-{
-    return Turn({ 0, 1, 0 }, degrees);
-}
-Matrix44 Roll(float degrees)
-{
-    return Turn({ 0, 0, -1 }, degrees);
-}
-}
 
 // Finds how each bone is turned away from its rest, in the person's own axes.
 class PersonPose::Solver
@@ -222,27 +199,7 @@ std::vector<BoneLocal> PersonPose::GetBones() const
 
 AnimData MakeAnim(const std::vector<PoseKey>& keys)
 {
-    AnimData anim = { .m_rootBone = GetBone("Root") };
-    for (std::size_t key = 1; key < keys.size(); ++key)
-    {
-        const PoseKey& from = keys[key - 1];
-        const int count = std::lround(keys[key].m_seconds * FramesPerSecond) - anim.m_frames.size();
-        for (int frame = 0; frame < count; ++frame)
-            anim.m_frames.push_back(
-                PersonPose::Mix(from.m_pose, keys[key].m_pose, Smoothstep(float(frame) / count)).GetBones());
-    }
-    anim.m_frames.push_back(keys.back().m_pose.GetBones());
-    return anim;
-}
-
-// Its last frame is where the first comes again.
-static AnimData CloseCycle(AnimData anim)
-{
-    const Vec4 end = anim.m_frames.back()[anim.m_rootBone].m_translation;
-    anim.m_rootEnd.m_translation = { end.x, end.y, end.z };
-    anim.m_frames.pop_back();
-    anim.m_cyclic = true;
-    return anim;
+    return EaseThrough(keys, GetBone("Root"));
 }
 
 AnimData MakeCycle(const std::vector<PoseKey>& keys)
@@ -252,51 +209,11 @@ AnimData MakeCycle(const std::vector<PoseKey>& keys)
 
 AnimData MakeAdditive(AnimData anim)
 {
-    const std::vector<BoneLocal> base = PersonPose().GetBones();
-    for (std::vector<BoneLocal>& frame : anim.m_frames)
-        for (std::size_t bone = 0; bone < base.size(); ++bone)
-        {
-            const auto [x, y, z, w] = base[bone].m_rotation;
-            const Vec4& from = base[bone].m_translation;
-            Vec4& to = frame[bone].m_translation;
-            frame[bone].m_rotation = QuatMultiply(frame[bone].m_rotation, { -x, -y, -z, w });
-            to = { to.x - from.x, to.y - from.y, to.z - from.z, 0 };
-        }
-    return anim;
+    return Subtract(std::move(anim), PersonPose().GetBones());
 }
 
 namespace
 {
-struct Footfall
-{
-    float m_along; // the heading
-    float m_height;
-    float m_pitch;
-};
-
-// The phase counts from the moment at which the foot comes down.
-Footfall GetFootfall(const Gait& gait, float phase)
-{
-    constexpr float HeelStrike = -16;
-    constexpr float PushOff = 42;
-    const float cycleLength = gait.m_speed * gait.m_frames / FramesPerSecond;
-    const float reach = cycleLength * gait.m_stance / 2;
-    phase -= std::floor(phase);
-    if (phase < gait.m_stance)
-    {
-        const float t = phase / gait.m_stance;
-        const float pitch = HeelStrike * Smoothstep(std::max(1 - t / 0.25f, 0.0f)) +
-                            PushOff * Smoothstep(std::max((t - 0.55f) / 0.45f, 0.0f));
-        return { reach * (1 - 2 * t), 0, pitch };
-    }
-    // It leaves and meets the ground moving backwards, as the ground does.
-    const float t = (phase - gait.m_stance) / (1 - gait.m_stance);
-    const float follow = 0.7f * cycleLength * (1 - gait.m_stance) * t * (1 - t) * (1 - 2 * t);
-    const float arc = std::sin(Pi * std::pow(t, 0.8f));
-    return { reach * (2 * Smoothstep(t) - 1) - follow, gait.m_lift * arc,
-             std::lerp(PushOff, HeelStrike, Smoothstep(t)) + 110 * gait.m_lift * arc * (1 - t) };
-}
-
 PersonPose GetGaitPose(const Gait& gait, float phase)
 {
     const Vec3 heading = Yaw(gait.m_heading).GetRow(2);
@@ -310,8 +227,11 @@ PersonPose GetGaitPose(const Gait& gait, float phase)
     const float twist = 0.3f * gait.m_armSwing * swing * ahead;
     const float arm = gait.m_armSwing * swing * ahead;
 
-    const Footfall left = GetFootfall(gait, phase - Person::LeftFootDown);
-    const Footfall right = GetFootfall(gait, phase - Person::RightFootDown);
+    const float cycleLength = gait.m_speed * gait.m_frames / FramesPerSecond;
+    const auto getFoot = [&](float down)
+    { return GetFootfall(cycleLength, gait.m_stance, gait.m_lift, phase - down); };
+    const Footfall left = getFoot(Person::LeftFootDown);
+    const Footfall right = getFoot(Person::RightFootDown);
     const auto getPlace = [&](const Footfall& foot, const Side& side)
     {
         // Going sideways, the trailing foot passes in front.
@@ -320,7 +240,7 @@ PersonPose GetGaitPose(const Gait& gait, float phase)
     };
     const float roll = 0.4f + 0.6f * ahead; // of the feet
     return PersonPose()
-        .Travel(heading * (phase * gait.m_speed * gait.m_frames / FramesPerSecond))
+        .Travel(heading * (phase * cycleLength))
         .Hips({ -0.012f * std::sin(stride), bob - gait.m_crouch, 0 })
         .Pelvis(0.6f * gait.m_lean, twist + 25 * aside, gait.m_bank)
         .Chest(0.4f * gait.m_lean, -2 * twist - 25 * aside)

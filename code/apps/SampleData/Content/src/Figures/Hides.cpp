@@ -1,0 +1,120 @@
+#include "SampleData/Content/src/Figures/Hides.h"
+
+#include "SampleData/Content/Surfaces.h"
+#include "SampleData/Formats/Picture.h"
+#include "SampleData/Formats/ShaderData.h"
+
+#include <algorithm>
+#include <cmath>
+#include <d3d9.h>
+#include <stdexcept>
+
+namespace
+{
+constexpr float Texels = ReliefSize / 2.0f; // in the unit of the clouds
+
+float CloudsAt(int x, int y, int seed)
+{
+    return GetClouds(x / Texels - 1, y / Texels - 1, seed);
+}
+
+// How near a value is to a half: clouds make winding veins of it.
+float GetVein(float value, float width)
+{
+    return SmoothRamp(std::fabs(value - 0.5f), width, 0);
+}
+
+// Each lies over the two below it.
+float GetScaleHeight(int x, int y)
+{
+    constexpr int Scale = 16;
+    float highest = 0;
+    for (int row = y / Scale - 1; row <= y / Scale; ++row)
+    {
+        const float across = ((x + row * Scale / 2 + ReliefSize) % Scale + 0.5f) / Scale - 0.5f;
+        const float down = float(y - row * Scale) / Scale;
+        if (std::hypot(across * 1.7f, std::max(down - 0.8f, 0.0f) * 2) < 0.85f)
+            highest = std::max(highest, 1 - 0.45f * down - 0.8f * across * across);
+    }
+    return highest;
+}
+
+struct Hide
+{
+    const char* m_pName;
+    HeightFunction m_getHeight;
+    Vec3 m_hollows; // their colour; the heights are white
+    const char* m_pGloss;
+};
+
+const Hide Hides[] = {
+    { "chitin",
+      [](int x, int y) { return 1 - GetVein(CloudsAt(x, y, 2), 0.04f); },
+      { 0.55f, 0.5f, 0.5f },
+      "glossy" },
+    { "scales", GetScaleHeight, { 0.3f, 0.32f, 0.3f }, "glossy" },
+    { "fur",
+      [](int x, int y) { return 0.5f * GetNoise(x, y / 24) + 0.5f * CloudsAt(4 * x % ReliefSize, y, 3); },
+      { 0.5f, 0.46f, 0.42f },
+      "dull" },
+    { "bark",
+      [](int x, int y) { return 1 - GetVein(CloudsAt(3 * x % ReliefSize, y, 4), 0.16f); },
+      { 0.3f, 0.28f, 0.26f },
+      "dull" },
+    { "rock",
+      [](int x, int y)
+      { return (0.4f + 0.6f * CloudsAt(x, y, 6)) * (1 - GetVein(CloudsAt(x, y, 5), 0.03f)); },
+      { 0.4f, 0.4f, 0.42f },
+      "dull" },
+};
+
+// Whole at its top, and in tatters below.
+void AddShroud(PackWriter& pack)
+{
+    AddTexture(pack, "hide_shroud",
+               Picture(ReliefSize, ReliefSize,
+                       [](int x, int y)
+                       {
+                           const float thread = 0.8f + 0.2f * CloudsAt(4 * x % ReliefSize, y / 2, 8);
+                           const float down = float(y) / ReliefSize;
+                           const bool isTorn = CloudsAt(2 * x % ReliefSize, y / 3, 9) < 1.5f * down - 0.75f;
+                           return MakeTexel({ 1, 1, 1 }, thread) & (isTorn ? 0xFFFFFF : 0xFFFFFFFF);
+                       }));
+}
+}
+
+MaterialData MakeHide(PackWriter& pack, const std::string& hide)
+{
+    if (hide == "skin")
+        return { .m_textures = { { "t_colour", "white" } } };
+    if (hide == "glow")
+        return { .m_shaders = "unlit", .m_textures = { { "t_colour", "white" } } };
+    const std::string texture = "hide_" + hide;
+    const bool isNew = !pack.Has(RESTYPE_TEXTURE, texture);
+    if (hide == "shroud")
+    {
+        if (isNew)
+            AddShroud(pack);
+        AddMaterialShaders(pack, { "flapping" });
+        return { .m_shaders = "flapping",
+                 .m_textures = { { "t_colour", texture } },
+                 .m_states = {
+                     { "r_cullMode", D3DCULL_NONE }, { "r_alphaTestEnable", 1 }, { "r_alphaRef", 128 } } };
+    }
+
+    const auto found = std::ranges::find(Hides, hide, &Hide::m_pName);
+    if (found == std::end(Hides))
+        throw std::invalid_argument("There is no hide " + hide);
+    if (isNew)
+        AddRelief(pack, texture, found->m_getHeight, { 1, 1, 1 }, found->m_hollows);
+    // Strength, reflection, gloss; clarity.
+    if (!pack.Has(RESTYPE_TEXTURE, "glossy"))
+        AddTexture(pack, "glossy", Picture(0x60702080));
+    return { .m_shaders = "detailed",
+             .m_textures = { { "t_colour", texture },
+                             { "t_normal", texture + "_relief" },
+                             { "t_specular", found->m_pGloss },
+                             { "t_detail", "grey" },
+                             { "t_baked", "white" },
+                             { "t_environment", "sky" } } };
+}

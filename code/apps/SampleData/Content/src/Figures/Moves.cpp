@@ -1,0 +1,64 @@
+#include "SampleData/Content/src/Figures/Moves.h"
+
+#include <algorithm>
+#include <cctype>
+
+namespace
+{
+std::string ToLower(std::string text)
+{
+    std::ranges::transform(text, text.begin(), [](unsigned char c) { return std::tolower(c); });
+    return text;
+}
+
+void SetFolder(MoveNode& node, const std::string& folder)
+{
+    if (node.m_type == MOVETREE_NODE_ANIMATION)
+        node.m_anim = folder + node.m_anim;
+    for (MoveNode& input : node.m_inputs)
+        SetFolder(input, folder);
+}
+}
+
+MoveLayer MakeGetHitLayer(const std::string& name, std::vector<MoveMarker> markers)
+{
+    return { name,
+             { { "GetHit", "get_hit_add", "bGetHit", true, std::move(markers) } },
+             { .m_weightParam = "GetHitLayerWeight", .m_playMode = ANIMLAYER_RESTARTS, .m_additive = true } };
+}
+
+void WriteMoves(PackWriter& pack, const std::string& kind, const BodyPlan& plan, const Animations& animations,
+                std::vector<MoveLayer> layers, const std::vector<std::string>& parameters)
+{
+    const std::string folder = ToLower(kind) + "/";
+    for (const auto& [name, anim] : animations)
+        anim.Write(pack, folder + name);
+
+    AnimInfoData info(folder + "info", kind);
+    for (const std::string& parameter : parameters)
+        info.AddParam(parameter);
+    AnimLayersWriter writer(info);
+    for (MoveLayer& layer : layers)
+    {
+        for (MoveRow& row : layer.m_rows)
+        {
+            SetFolder(row.m_output, folder);
+            info.AddParam(row.m_flag); // also where no other state can lead there
+        }
+        MoveTreeData tree(info);
+        for (const auto& [from, to, link] : layer.m_links)
+            tree.Link(from, to, link);
+        tree.AddRows(layer.m_rows);
+        const std::string name = folder + ToLower(layer.m_name);
+        tree.Write(pack, name);
+        writer.AddTree(layer.m_name, name, plan.GetSkeleton().GetMask("Root"), layer.m_options);
+    }
+    writer.Write(pack, folder + "layers");
+    info.Write(pack);
+}
+
+LevelData::Node& DefineAttributes(LevelData& level, const std::string& kind, float targetVolume)
+{
+    level.Add("Globals_" + kind).Set("SizeBodyTargetVolume", targetVolume).Set("Targetable", "TRUE");
+    return level.Add(kind + "_Attributes");
+}

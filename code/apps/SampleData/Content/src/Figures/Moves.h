@@ -1,0 +1,43 @@
+#pragma once
+
+#include "SampleData/Content/src/Figures/BodyPlan.h"
+#include "SampleData/Formats/LevelData.h"
+#include "SampleData/Formats/MoveTreeData.h"
+
+#include <map>
+#include <string>
+#include <vector>
+
+// The animations of a creature, by names without its own: "walk" is stored as "bigspider/walk".
+using Animations = std::map<std::string, AnimData>;
+
+// A layer with a move tree. The outputs of its rows and links are those animations.
+struct MoveLayer
+{
+    struct Link
+    {
+        std::string m_from;
+        std::string m_to;
+        MoveLink m_link;
+    };
+
+    std::string m_name;
+    std::vector<MoveRow> m_rows;
+    LayerOptions m_options = {};
+    std::vector<Link> m_links = {}; // go before those of the rows
+};
+
+// A flinch that is laid over all else, and starts again whenever its weight has been 0. Its state is
+// "GetHit".
+MoveLayer MakeGetHitLayer(const std::string& name, std::vector<MoveMarker> markers = {});
+
+// Writes animations, move trees and layers. `parameters` are those that the code sets though no row reads
+// them.
+void WriteMoves(PackWriter& pack, const std::string& kind, const BodyPlan& plan, const Animations& animations,
+                std::vector<MoveLayer> layers, const std::vector<std::string>& parameters = {});
+
+// "<kind>_Attributes", and "Globals_<kind>", which lets it be targeted.
+LevelData::Node& DefineAttributes(LevelData& level, const std::string& kind, float targetVolume = 1);
+
+void MakeBigSpider(PackWriter& pack, LevelData& level);
+void MakeSmallSpider(PackWriter& pack, LevelData& level);
