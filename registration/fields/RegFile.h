@@ -23,8 +23,11 @@ public:
     // Stops at the first record that is damaged.
     void ReadExistingFields();
 
+    // False when the file holds, or may hold, more than ReadExistingFields has understood.
+    bool IsWhollyRead() const { return m_readResult == ReadResult::Whole; }
+
     // Does nothing (false) when the file has gone, is read-only, or could not be read before: what it holds
-    // is then unknown and would be lost.
+    // is then unknown and would be lost. One that was read in part is kept under another name.
     bool Write();
 
     FieldList& GetMainList() { return m_mainList; }
@@ -43,8 +46,17 @@ public:
     bool IsSameProduct() const { return m_lastProduct == m_currentProduct; }
 
 private:
+    enum class ReadResult
+    {
+        Whole,
+        Partial,
+        Failed
+    };
+
+    bool SetFileAside() const;
+
     std::wstring m_path;
-    bool m_isUnread = false;
+    ReadResult m_readResult = ReadResult::Whole;
     FieldList m_mainList;
     std::deque<FieldList> m_productLists;
     FourCharCode m_lastProduct;

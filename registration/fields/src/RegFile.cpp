@@ -1,6 +1,7 @@
 #include "registration/fields/RegFile.h"
 
 #include "appkit/Files.h"
+#include "appkit/Text.h"
 #include "registration/fields/WizardNames.h"
 
 #include <algorithm>
@@ -67,23 +68,42 @@ void WriteFields(std::string& out, const FieldList& list)
     }
 }
 
-void ReadField(FieldList& list, RecordType type, std::string_view payload)
+std::wstring DecodeText(RecordType type, std::string_view bytes)
 {
-    const FourCharCode tag(payload);
-    payload.remove_prefix(4);
-    std::wstring value;
+    std::wstring text;
     if (type == Text8)
     {
-        for (const char c : payload)
-            value += static_cast<unsigned char>(c);
+        for (const char c : bytes)
+            text += static_cast<unsigned char>(c);
     }
     else
     {
-        value.resize(payload.size() / sizeof(wchar_t));
-        std::memcpy(value.data(), payload.data(), value.size() * sizeof(wchar_t));
+        text.resize(bytes.size() / sizeof(wchar_t));
+        std::memcpy(text.data(), bytes.data(), text.size() * sizeof(wchar_t));
     }
-    if (!IsPasswordTag(tag))
-        list.SetField(tag, value);
+    return text;
+}
+
+// Whether Write puts such a record there.
+bool IsOurs(RecordType type, std::string_view payload, bool isInProduct)
+{
+    switch (type)
+    {
+    case Text8:
+    case Text16:
+        // A size that has grown takes the next record's header into the text.
+        return payload.size() >= 4 &&
+               std::ranges::none_of(DecodeText(type, payload.substr(4)), [](wchar_t c) { return c < L'\t'; });
+    case Version:
+        return payload.size() == 2;
+    case StartProduct:
+        return payload.size() == 8 && !isInProduct;
+    case EndProduct:
+        return payload.empty() && isInProduct;
+    case LastProduct:
+        return payload.size() == 20;
+    }
+    return false;
 }
 }
 
@@ -111,12 +131,13 @@ RegFile::RegFile(const std::wstring& fileName)
 void RegFile::ReadExistingFields()
 {
     const std::optional<std::string> bytes = ReadWholeFile(m_path);
-    m_isUnread = !bytes;
+    m_readResult = ReadResult::Failed;
     if (!bytes)
         return;
 
     std::string_view rest = *bytes;
     FieldList* list = &m_mainList;
+    bool isWhole = true;
     while (rest.size() >= HeaderSize)
     {
         const auto type = static_cast<RecordType>(Read16(rest));
@@ -125,9 +146,13 @@ void RegFile::ReadExistingFields()
             break;
         const std::string_view payload = rest.substr(HeaderSize, size - HeaderSize);
         rest.remove_prefix(size);
+        isWhole = isWhole && IsOurs(type, payload, list != &m_mainList);
 
         if ((type == Text8 || type == Text16) && payload.size() >= 4)
-            ReadField(*list, type, payload);
+        {
+            if (const FourCharCode tag(payload); !IsPasswordTag(tag))
+                list->SetField(tag, DecodeText(type, payload.substr(4)));
+        }
         else if (type == StartProduct && payload.size() >= 8)
             list = &GetPrefsList(FourCharCode(payload), FourCharCode(payload.substr(4)));
         else if (type == EndProduct)
@@ -135,13 +160,31 @@ void RegFile::ReadExistingFields()
         else if (type == LastProduct && payload.size() >= 4)
             m_lastProduct = FourCharCode(payload);
     }
+    isWhole = isWhole && rest.empty() && list == &m_mainList;
+    m_readResult = isWhole ? ReadResult::Whole : ReadResult::Partial;
+}
+
+// Never over one that was kept before.
+bool RegFile::SetFileAside() const
+{
+    for (int number = 1;; ++number)
+    {
+        if (CopyFileW(m_path.c_str(), Format(L"%s.damaged%d", m_path.c_str(), number).c_str(), TRUE))
+            return true;
+        if (GetLastError() != ERROR_FILE_EXISTS)
+            return false;
+    }
 }
 
 bool RegFile::Write()
 {
     const DWORD attributes = GetFileAttributesW(m_path.c_str());
-    if (m_isUnread || attributes == INVALID_FILE_ATTRIBUTES || (attributes & FILE_ATTRIBUTE_READONLY))
+    if (m_readResult == ReadResult::Failed || attributes == INVALID_FILE_ATTRIBUTES ||
+        (attributes & FILE_ATTRIBUTE_READONLY))
         return false;
+    if (m_readResult == ReadResult::Partial && !SetFileAside())
+        return false;
+    m_readResult = ReadResult::Whole;
 
     std::string bytes;
     WriteRecord(bytes, Version, { "\0\1", 2 });

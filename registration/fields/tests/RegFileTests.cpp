@@ -85,6 +85,41 @@ TEST(RegFile, EndsAtADamagedRecord)
     }
 }
 
+// Wherever the bit lies, nothing that the file held is gone afterwards.
+TEST(RegFile, KeepsAFileWithAFlippedBitBesideTheNewOne)
+{
+    const std::string whole = "\2\0\6\0\0\1"
+                              "\5\0\x18\0P002\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0"
+                              "\3\0\x0c\0M001P001\1\0\x0c\0SRNM1111\4\0\4\0"
+                              "\3\0\x0c\0M001P002\1\0\x0d\0SRNM22222\4\0\4\0"
+                              "\1\0\x0c\0CITYHome\6\0\x0a\0LNAM\x16\4"s;
+    const std::wstring path = GetDataFolder() + L"\\Flipped.dat";
+    const std::wstring kept = path + L".damaged1";
+    const std::wstring keptNext = path + L".damaged2";
+    for (std::size_t record = 30; record < whole.size();
+         record += static_cast<unsigned char>(whole[record + 2]))
+        for (int bit = 0; bit < 16; ++bit) // of type and size, their low bytes
+        {
+            std::string damaged = whole;
+            damaged[record + bit / 8 * 2] ^= 1 << bit % 8;
+            MakeFile(L"Flipped.dat", damaged);
+            DeleteFileW(kept.c_str());
+            RegFile file(L"Flipped.dat");
+            file.ReadExistingFields();
+            EXPECT_FALSE(file.IsWhollyRead());
+            EXPECT_TRUE(file.Write());
+            EXPECT_EQ(ReadWholeFile(kept), damaged) << "bit " << bit << " at " << record;
+        }
+
+    DeleteFileW(keptNext.c_str());
+    MakeFile(L"Flipped.dat", "damaged again");
+    RegFile again(L"Flipped.dat");
+    again.ReadExistingFields();
+    EXPECT_TRUE(again.Write());
+    EXPECT_NE(ReadWholeFile(kept), "damaged again");
+    EXPECT_EQ(ReadWholeFile(keptNext), "damaged again");
+}
+
 TEST(RegFile, LeavesFilesAloneThatItMayNotWrite)
 {
     const std::wstring path = MakeFile(L"Kept.dat", "kept");

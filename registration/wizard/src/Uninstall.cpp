@@ -117,7 +117,7 @@ void PurgeDataFile(const std::wstring& fileName)
     RegFile file(fileName);
     file.ReadExistingFields();
     file.GetPrefsList(GetRegisteredProduct().m_manufacturer, GetRegisteredProduct().m_product);
-    if (file.CountProductLists() < 2)
+    if (file.IsWhollyRead() && file.CountProductLists() < 2)
         DeleteFileW(file.GetPath().c_str());
 }
 

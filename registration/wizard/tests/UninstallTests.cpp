@@ -61,6 +61,10 @@ TEST(Uninstall, DeletesTheDataFileUnlessOthersUseIt)
         PurgeDataFile(L"Uninstall.dat");
         EXPECT_EQ(Exists(file.GetPath()), isShared);
     }
+    const std::wstring damaged = GetDataFolder() + L"\\Uninstall.dat";
+    WriteWholeFile(damaged, "with another product's data, perhaps");
+    PurgeDataFile(L"Uninstall.dat");
+    EXPECT_TRUE(Exists(damaged));
 }
 
 TEST(Uninstall, DeletesTheFolderOfUpdatesAndEmptyOnesAboveIt)
