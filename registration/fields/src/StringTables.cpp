@@ -158,7 +158,7 @@ void AssignResolvedTableRef(std::wstring& target, std::wstring_view text)
     }
     const GVStringTable* table = StringTableMgr::FindTable(FourCharCode(text.substr(1)));
     const int position = std::wcstol(std::wstring(text.substr(6)).c_str(), nullptr, 10);
-    if (const std::wstring* entry = table ? table->GetEntryAt(position - 1) : nullptr)
+    if (const std::wstring* entry = table && position > 0 ? table->GetEntryAt(position - 1) : nullptr)
         target = *entry;
 }
 

@@ -72,9 +72,10 @@ TEST(StringTables, ReferencesCountPositionsAndLookupsNumbers)
         const wchar_t* text;
         const wchar_t* resolved;
     } cases[] = {
-        { L"=CNCL:1", L"one" }, { L"=CNCL:2", L"a\tb\\q >" }, { L"=CNCL:3", L"Remind me in %d days" },
-        { L"=CNCL:4", L"" },    { L"=CNCL:0", L"" },          { L"=CNCL:x", L"" },
-        { L"=NONE:1", L"" },    { L"=CNCL:", L"=CNCL:" },     { L"=CNCL;1", L"=CNCL;1" },
+        { L"=CNCL:1", L"one" },        { L"=CNCL:2", L"a\tb\\q >" }, { L"=CNCL:3", L"Remind me in %d days" },
+        { L"=CNCL:4", L"" },           { L"=CNCL:0", L"" },          { L"=CNCL:x", L"" },
+        { L"=NONE:1", L"" },           { L"=CNCL:", L"=CNCL:" },     { L"=CNCL;1", L"=CNCL;1" },
+        { L"=CNCL:-2147483648", L"" },
     };
     for (const auto& c : cases)
         EXPECT_EQ(ResolveTableRef(c.text), c.resolved) << c.text;
