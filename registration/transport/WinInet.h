@@ -34,6 +34,10 @@ extern WinInetFunctions g_winInet;
 // False when the library or one of its functions is missing; the next call then tries again. Any thread.
 bool LoadWinInet();
 
+// Every handle is closed by this, in the order of the calls but later: the library may first read what is
+// left of an answer, and that need not end. Any thread.
+void CloseInternetHandle(HINTERNET handle);
+
 // Whether the user has told Windows to stay off the Internet.
 bool IsUserOffline();
 

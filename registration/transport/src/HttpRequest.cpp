@@ -11,7 +11,7 @@ HttpRequest::HttpRequest(HINTERNET connection, const wchar_t* verb, const std::w
 void HttpRequest::Close()
 {
     if (const HINTERNET handle = m_handle.exchange(nullptr))
-        g_winInet.InternetCloseHandle(handle);
+        CloseInternetHandle(handle);
 }
 
 bool HttpRequest::Send(const std::wstring& headers, const std::string& body)

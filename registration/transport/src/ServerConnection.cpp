@@ -27,7 +27,7 @@ void ServerConnection::Close()
 {
     for (HINTERNET* handle : { &m_connection, &m_session })
         if (*handle)
-            g_winInet.InternetCloseHandle(std::exchange(*handle, nullptr));
+            CloseInternetHandle(std::exchange(*handle, nullptr));
 }
 
 bool ServerConnection::OpenSession()

@@ -33,7 +33,7 @@ struct Redirect
     {
         m_request.Close();
         if (m_connection)
-            g_winInet.InternetCloseHandle(std::exchange(m_connection, nullptr));
+            CloseInternetHandle(std::exchange(m_connection, nullptr));
     }
 
     HINTERNET m_connection;

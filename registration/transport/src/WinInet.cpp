@@ -17,6 +17,17 @@ bool Bind(HMODULE library, Function& function, const char* name)
     function = reinterpret_cast<Function>(reinterpret_cast<void*>(GetProcAddress(library, name)));
     return function != nullptr;
 }
+
+DWORD WINAPI WaitForHandlesToClose(void*)
+{
+    for (;;)
+        SleepEx(INFINITE, TRUE);
+}
+
+void CALLBACK CloseNow(ULONG_PTR handle)
+{
+    g_winInet.InternetCloseHandle(reinterpret_cast<HINTERNET>(handle));
+}
 }
 
 bool LoadWinInet()
@@ -45,6 +56,12 @@ bool LoadWinInet()
     else
         FreeLibrary(library);
     return s_isAvailable;
+}
+
+void CloseInternetHandle(HINTERNET handle)
+{
+    static const HANDLE s_thread = CreateThread(nullptr, 0, WaitForHandlesToClose, nullptr, 0, nullptr);
+    QueueUserAPC(CloseNow, s_thread, reinterpret_cast<ULONG_PTR>(handle));
 }
 
 bool IsUserOffline()

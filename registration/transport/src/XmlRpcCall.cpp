@@ -16,32 +16,51 @@ std::wstring FromUtf8(const char* text)
     return text ? Widen(text, CP_UTF8) : std::wstring();
 }
 
-// Whether the text is well-formed and an XML-RPC answer at all. The library takes any XML for one, and it
-// reads nested elements by recursion.
-bool IsMethodResponse(const std::string& xml)
+// What the library does not tell: it takes any XML for an answer, and a fault for one when it cannot read the
+// fault's value.
+struct Shape
 {
-    struct Shape
-    {
-        int m_depth = 0;
-        bool m_isValid = true;
-    } shape;
+    bool m_isResponse = true; // well-formed, and an XML-RPC answer at all
+    bool m_isFault = false;
+    int m_depth = 0;
+};
+
+Shape& ShapeOf(void* parser)
+{
+    return *static_cast<Shape*>(XML_GetUserData(static_cast<XML_Parser>(parser)));
+}
+
+void OnElement(void* parser, const XML_Char* name, const XML_Char**)
+{
+    constexpr int MaxDepth = 100; // the library reads nested elements by recursion
+    Shape& shape = ShapeOf(parser);
+    if (shape.m_depth == 0 && std::strcmp(name, "methodResponse") != 0)
+        shape.m_isResponse = false;
+    if (shape.m_depth == 1 && std::strcmp(name, "fault") == 0)
+        shape.m_isFault = true;
+    if (++shape.m_depth > MaxDepth)
+        shape.m_isResponse = false;
+}
+
+// No answer needs a document type, whose entities can make gigabytes of a short text.
+void OnDocumentType(void* parser, const XML_Char*, const XML_Char*, const XML_Char*, int)
+{
+    XML_StopParser(static_cast<XML_Parser>(parser), XML_FALSE);
+}
+
+Shape GetShape(const std::string& xml)
+{
+    Shape shape;
     const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(XML_ParserCreate(nullptr),
                                                                               XML_ParserFree);
     XML_SetUserData(parser.get(), &shape);
-    XML_SetElementHandler(
-        parser.get(),
-        [](void* data, const XML_Char* name, const XML_Char**)
-        {
-            constexpr int MaxDepth = 100;
-            auto& shape = *static_cast<Shape*>(data);
-            if (shape.m_depth == 0 && std::strcmp(name, "methodResponse") != 0)
-                shape.m_isValid = false;
-            if (++shape.m_depth > MaxDepth)
-                shape.m_isValid = false;
-        },
-        [](void* data, const XML_Char*) { --static_cast<Shape*>(data)->m_depth; });
-    return XML_Parse(parser.get(), xml.data(), static_cast<int>(xml.size()), XML_TRUE) == XML_STATUS_OK &&
-           shape.m_isValid;
+    XML_UseParserAsHandlerArg(parser.get());
+    XML_SetElementHandler(parser.get(), OnElement,
+                          [](void* parser, const XML_Char*) { --ShapeOf(parser).m_depth; });
+    XML_SetStartDoctypeDeclHandler(parser.get(), OnDocumentType);
+    if (XML_Parse(parser.get(), xml.data(), static_cast<int>(xml.size()), XML_TRUE) != XML_STATUS_OK)
+        shape.m_isResponse = false;
+    return shape;
 }
 }
 
@@ -167,20 +186,25 @@ XmlRpcCall::Result XmlRpcCall::Perform(Exchange& exchange)
 
 XmlRpcCall::Result XmlRpcCall::ReadAnswer(const std::string& xml)
 {
-    if (!IsMethodResponse(xml))
-        return { true, -3, L"Invalid server response" };
+    const Shape shape = GetShape(xml);
+    const Result invalid = { !shape.m_isFault, -3, L"Invalid server response" };
+    if (!shape.m_isResponse)
+        return invalid;
     const std::unique_ptr<_xmlrpc_request, void (*)(XMLRPC_REQUEST)> response(
         XMLRPC_REQUEST_FromXML(xml.data(), static_cast<int>(xml.size()), nullptr),
         [](XMLRPC_REQUEST request) { XMLRPC_RequestFree(request, true); });
     const XMLRPC_VALUE value = XMLRPC_RequestGetData(response.get());
 
-    Result result = { true };
+    // A fault's code and text replace these.
+    Result result = shape.m_isFault ? invalid : Result{ true };
     result.m_type = XMLRPC_GetValueTypeEasy(value);
+    if (shape.m_isFault && result.m_type != xmlrpc_type_struct)
+        return invalid;
     switch (result.m_type)
     {
     case xmlrpc_type_none:
     case xmlrpc_type_empty:
-        return { true, -3, L"Invalid server response" };
+        return invalid;
     case xmlrpc_type_base64:
         result.m_bytes.assign(XMLRPC_GetValueBase64(value), XMLRPC_GetValueStringLen(value));
         break;

@@ -81,6 +81,6 @@ LocalConnection::LocalConnection(INTERNET_PORT port)
 
 LocalConnection::~LocalConnection()
 {
-    g_winInet.InternetCloseHandle(m_connection);
-    g_winInet.InternetCloseHandle(m_session);
+    CloseInternetHandle(m_connection);
+    CloseInternetHandle(m_session);
 }

@@ -90,6 +90,8 @@ TEST(XmlRpcCall, NamesWhatIsWrongWithAServer)
         { L"/xhtml", true, -3, L"Invalid server response" },
         { L"/novalue", true, -3, L"Invalid server response" },
         { L"/deep", true, -3, L"Invalid server response" },
+        { L"/entities", true, -3, L"Invalid server response" },
+        { L"/badfault", false, -3, L"Invalid server response" },
         { L"/nothing", false, -3, L"Empty response from server" },
         { L"/redirect", false, -2, L"Invalid return code 302 from server" },
         { L"/error", false, -2, L"Invalid return code 500 from server" },
@@ -123,21 +125,28 @@ TEST(XmlRpcCall, ClosedPortAndMissingConnectionEndAtOnce)
     }
 }
 
-TEST(XmlRpcCall, CancelEndsTheWaitForASilentServerWhileWindowsLive)
+TEST(XmlRpcCall, CancelEndsTheCallWhateverTheServerDoes)
 {
+    const std::pair<const wchar_t*, const wchar_t*> cases[] = {
+        { L"/silent", L"Cancelled by user." },
+        { L"/dripping", L"Cancelled by user." },
+        { L"/endless", L"Invalid Content-Length from server" }, // and goes on all the same
+    };
     LocalServer server;
-    const LocalConnection connection(server.Port());
-    XmlRpcCall call(connection, L"/silent", L"member", false);
-    SetTimer(nullptr, 0, 200,
-             [](HWND, UINT, UINT_PTR timer, DWORD)
-             {
-                 KillTimer(nullptr, timer);
-                 g_isCancelled = true;
-             });
-    const Timer timer;
-    EXPECT_FALSE(call.Call(true));
-    EXPECT_EQ(call.GetErrorCode(), -2);
-    EXPECT_EQ(call.GetErrorText(), L"Cancelled by user.");
-    EXPECT_LT(timer.ElapsedHundredths(), 3000); // the server is silent for twice as long
-    g_isCancelled = false;
+    for (const auto& [path, error] : cases)
+    {
+        const Timer timer;
+        const UINT_PTR cancel =
+            SetTimer(nullptr, 0, 200, [](HWND, UINT, UINT_PTR, DWORD) { g_isCancelled = true; });
+        {
+            const LocalConnection connection(server.Port());
+            XmlRpcCall call(connection, path, L"member", false);
+            EXPECT_FALSE(call.Call(true));
+            EXPECT_EQ(call.GetErrorCode(), -2);
+            EXPECT_EQ(call.GetErrorText(), error);
+        }
+        EXPECT_LT(timer.ElapsedHundredths(), 1000) << path; // the server has as much again to say
+        KillTimer(nullptr, cancel);
+        g_isCancelled = false;
+    }
 }

@@ -107,6 +107,11 @@ class Handler(BaseHTTPRequestHandler):
             self.reply(b"<html><body><struct><member><name>a</name></member></struct></body></html>")
         elif path == "/novalue":
             self.reply(b"<methodResponse><params/></methodResponse>")
+        elif path == "/badfault":
+            self.reply(b"<methodResponse><fault><value>x</value></fault></methodResponse>")
+        elif path == "/entities":
+            self.reply(b'<!DOCTYPE methodResponse [<!ENTITY a "text">]><methodResponse><params><param><value>'
+                       b"&a;&a;</value></param></params></methodResponse>")
         elif path == "/foreign":
             text = "YW" + "".join(map(chr, range(0x80, 0x800))) + "Jj"
             self.reply(f"<methodResponse><params><param><value><base64>{text}</base64></value></param></params>"
@@ -129,6 +134,19 @@ class Handler(BaseHTTPRequestHandler):
             self.reply(result, length=16 * 1024 * 1024 + 1)
         elif path == "/silent":
             time.sleep(60)
+        elif path == "/endless":
+            self.send_response(200)
+            self.send_header("Transfer-Encoding", "chunked")
+            self.end_headers()
+            end = time.monotonic() + 20
+            while time.monotonic() < end:
+                self.wfile.write(b"8000\r\n" + 0x8000 * b" " + b"\r\n")
+        elif path == "/dripping":
+            self.reply(result, length=16 * 1024 * 1024)
+            end = time.monotonic() + 20
+            while time.monotonic() < end:
+                self.wfile.write(b" ")
+                time.sleep(0.01)
         else:
             self.reply(result)
 

@@ -15,7 +15,7 @@ constexpr int NoUpdateFault = 801;
 
 struct InternetCloser
 {
-    void operator()(HINTERNET handle) const { g_winInet.InternetCloseHandle(handle); }
+    void operator()(HINTERNET handle) const { CloseInternetHandle(handle); }
 };
 using InternetHandle = std::unique_ptr<void, InternetCloser>;
 
