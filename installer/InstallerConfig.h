@@ -16,7 +16,8 @@ public:
 
     explicit InstallerConfig(InstallerPaths& paths) : m_paths(paths) {}
 
-    // Waits for the disc while the file is missing. False when the user gives up or it cannot be read.
+    // Waits for the disc while the file is missing. False when the user gives up, and when the file cannot be
+    // read or lacks what every disc names, which the user is told.
     bool Read();
 
     std::wstring GetTitle(const std::string& code);       // of the language dialog
@@ -76,6 +77,7 @@ public:
     bool m_installsPhysXQuietly = false;
 
 private:
+    bool Refuse(const std::wstring& reason);
     std::wstring StudioKey() const;
     std::wstring ProductKey() const;
     std::wstring GetText(const wchar_t* section, const std::string& code, const std::wstring& fallback);

@@ -13,17 +13,14 @@ bool InstallerConfig::Read()
         return false;
     m_file.SetPath(path);
     if (m_file.LoadUtf16() != 0)
-        return false;
+        return Refuse(L"localization.ini cannot be read.");
 
     std::vector<std::wstring> codes;
     std::vector<std::wstring> unused;
     m_file.GetKeysAndValues(L"LOCALES", codes, unused);
     if (codes.size() > MaxLocales)
-    {
-        m_paths.m_log.Write(Format(L"localization.ini offers %u languages, more than %u.",
-                                   static_cast<unsigned>(codes.size()), static_cast<unsigned>(MaxLocales)));
-        return false;
-    }
+        return Refuse(Format(L"localization.ini offers %u languages, more than %u.",
+                             static_cast<unsigned>(codes.size()), static_cast<unsigned>(MaxLocales)));
     m_locales.clear();
     for (const std::wstring& code : codes)
         m_locales.push_back(Narrow(code));
@@ -32,6 +29,12 @@ bool InstallerConfig::Read()
     const auto isOn = [&](const wchar_t* key) { return text(key) == L"1"; };
     m_game = text(L"game");
     m_studio = text(L"studio");
+    const wchar_t* const missing = m_game.empty()      ? L"game"
+                                   : m_studio.empty()  ? L"studio"
+                                   : m_locales.empty() ? L"language"
+                                                       : nullptr;
+    if (missing)
+        return Refuse(Format(L"localization.ini is damaged: it names no %s.", missing));
     m_exe = text(L"exe");
     m_isDemo = isOn(L"demo");
     m_hasTechnicalSupport = isOn(L"technicalsupport");
@@ -58,6 +61,13 @@ bool InstallerConfig::Read()
     m_physXInstaller = text(L"PhysXInstaller");
     m_installsPhysXQuietly = text(L"QuietPhysXInstall") == L"yes";
     return true;
+}
+
+bool InstallerConfig::Refuse(const std::wstring& reason)
+{
+    m_paths.m_log.Write(reason);
+    ShowMessage(nullptr, L"ERROR: " + reason, L" ", MB_ICONERROR);
+    return false;
 }
 
 std::wstring InstallerConfig::GetText(const wchar_t* section, const std::string& code,

@@ -7,6 +7,7 @@
 namespace
 {
 constexpr const wchar_t* ProductKey = L"Software\\Maker\\Game";
+constexpr const wchar_t* Minimum = L"[LOCALES]\nen-us=1\n[CONFIG]\ngame=Game\nstudio=Maker\n";
 
 struct Disc
 {
@@ -79,17 +80,30 @@ TEST(InstallerConfig, ReadsTheDiscsLanguagesFlagsAndTexts)
         EXPECT_EQ(config.GetReadme(code), name);
 }
 
-TEST(InstallerConfig, RefusesMoreLanguagesThanItHasRoomFor)
+TEST(InstallerConfig, RefusesADiscThatItCannotInstallAndSaysWhy)
 {
-    std::wstring text = L"[LOCALES]\n";
+    std::wstring many = L"[CONFIG]\ngame=Game\nstudio=Maker\n[LOCALES]\n";
     for (int i = 0; i <= 40; ++i)
-        text += std::to_wstring(i) + L"=1\n";
-    EXPECT_FALSE(Disc(text).m_isRead);
+        many += std::to_wstring(i) + L"=1\n";
+    const std::pair<std::wstring, const wchar_t*> cases[] = {
+        { L"", L"ERROR: localization.ini is damaged: it names no game." },
+        { L"[LOCALES]\nde=1\n[CONFIG]\ngame=Game\n",
+          L"ERROR: localization.ini is damaged: it names no studio." },
+        { L"[LOCALEZ]\nde=1\n[CONFIG]\ngame=Game\nstudio=Maker\n",
+          L"ERROR: localization.ini is damaged: it names no language." },
+        { many, L"ERROR: localization.ini offers 41 languages, more than 40." },
+    };
+    for (const auto& [text, message] : cases)
+    {
+        const MessageBoxAnswers answers;
+        EXPECT_FALSE(Disc(text).m_isRead);
+        EXPECT_EQ(answers.m_texts, std::vector<std::wstring>{ message });
+    }
 }
 
 TEST(InstallerConfig, RemembersAnInterruptedInstallation)
 {
-    Disc disc(L"[CONFIG]\ngame=Game\nstudio=Maker\n");
+    Disc disc(Minimum);
     InstallerConfig& config = disc.m_config;
     std::string code;
     EXPECT_FALSE(config.IsInstalling());
@@ -111,7 +125,7 @@ TEST(InstallerConfig, RemembersAnInterruptedInstallation)
 
 TEST(InstallerConfig, ReadsWhatTheProductHasStored)
 {
-    Disc disc(L"[CONFIG]\ngame=Game\nstudio=Maker\n");
+    Disc disc(Minimum);
     EXPECT_EQ(disc.m_config.GetProductName(), L"Game");
     EXPECT_EQ(disc.m_config.GetInstalledLocale(), "");
     RegistryKey key = RegistryKey::Create(HKEY_LOCAL_MACHINE, ProductKey);
@@ -125,7 +139,7 @@ TEST(InstallerConfig, ReadsWhatTheProductHasStored)
 
 TEST(InstallerConfig, RemovingTheProductKeepsOtherValuesOfTheMaker)
 {
-    Disc disc(L"[CONFIG]\ngame=Game\nstudio=Maker\n");
+    Disc disc(Minimum);
     RegistryKey studio = RegistryKey::Create(HKEY_LOCAL_MACHINE, L"Software\\Maker");
     studio.SetString(L"Another", L"value");
     disc.m_config.WriteDisplayName(L"Game");
