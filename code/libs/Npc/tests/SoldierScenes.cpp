@@ -1,73 +1,285 @@
+#include "AnimMgr/AnimObj.h"
+#include "Entity/GameEffect.h"
+#include "Game/GameSettings.h"
+#include "GameAudio/AudioDataLoader.h"
+#include "GameUtils/GameUtils.h"
 #include "Npc/src/Grimcloak2/Soldier.h"
+#include "Physics/PhysObj.h"
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
-#include "SampleData/Content/Effects.h"
-#include "SampleData/Content/People.h"
+#include "SampleData/Content/Soldiers.h"
+#include "SampleData/Formats/NavSurvey.h"
 #include "Spells/HitMessage.h"
 #include "tests/scene/SceneTest.h"
 
+#include <algorithm>
+
 namespace
 {
-const PersonLook Grey = { .m_robe = 0x40434C, .m_trim = 0xA02020, .m_hasCape = false, .m_hasHood = true };
-
 class SoldierScene : public SceneTest
 {
 protected:
-    static LevelData::Node& AddSoldier(Location& location, const char* name, const Vec3& position,
-                                       float degrees = 180)
+    SoldierScene()
     {
-        return AddCharacter(location.m_pack, location.m_level, name, "Grimcloak2", Grey, position, degrees)
-            .Set("Health", 100.0f);
+        m_yard.Floor(30, 30).Hero({ 0, 0, -4 });
+        AddNavigation(m_yard.m_pack, m_yard.m_level, "yard", { { -15, -1, -15 }, { 15, 3, 15 }, {} });
     }
+
+    // Faces the hero, and takes no notice of him.
+    LevelData::Node& AddDummy(const char* name, const Vec3& position = { 0, 0, 2 })
+    {
+        return AddSoldier(m_yard.m_pack, m_yard.m_level, name, "Debug", position, 180)
+            .Set("GrimcloakDebugType", "Dumb");
+    }
+
     static Soldier& Get(const char* name) { return Soldier::Of(Find<Grimcloak2>(name)); }
     static bool IsSeen(const char* name) { return Get(name).m_pModel->m_visible; }
+    static std::string GetMove(const char* name) { return Get(name).m_pAnimObj->GetCurrentStateName(-1); }
+    static bool IsIn(const char* name, GC2_STATE state) { return Get(name).GetState() == state; }
 
-    static void Hit(const char* name, float damage, SpellType spell = SPELL_TORPEX, std::uint32_t flags = 0,
-                    HitMode mode = HIT_DIRECT)
+    static HitMessage MakeHit(const char* name, float damage, SpellType spell = SPELL_TORPEX)
     {
         const Player& hero = *PlayerMgr::GetCurrentPlayer();
+        const Vec3 push = Get(name).GetPosition() - hero.m_worldMatrix.GetTranslation();
         HitMessage hit;
-        hit.m_bodyDamage = hit.m_headDamage = damage;
-        hit.m_impulse = (Get(name).GetPosition() - hero.m_worldMatrix.GetTranslation()).Normalized();
-        hit.m_duration = 4;
         hit.m_point = Get(name).GetHeadPosition();
+        hit.m_impulse = push.Normalized();
+        hit.m_bodyDamage = damage;
+        hit.m_headDamage = 2 * damage;
+        hit.m_duration = 2;
         hit.m_sender = hero.m_handle;
         hit.m_senderType = 16;
         hit.m_spellType = spell;
-        hit.m_flags = flags;
-        hit.m_mode = mode;
-        EventSys::Send(&Get(name).m_handle, &hit);
+        return hit;
     }
+    static void Hit(const char* name, const HitMessage& hit)
+    {
+        EventSys::Send(&Get(name).m_handle, &hit);
+        Step();
+    }
+    static void Hit(const char* name, float damage, SpellType spell = SPELL_TORPEX)
+    {
+        Hit(name, MakeHit(name, damage, spell));
+    }
+
+    Location m_yard;
 };
 }
 
-TEST_F(SoldierScene, HeArrivesDiesAndLeaves)
+TEST_F(SoldierScene, HeArrivesDiesAndIsGone)
 {
-    Location yard;
-    yard.Floor(30, 30).Hero({ 0, 0, -4 });
-    AddSoldier(yard, "Here", { -2, 0, 3 });
-    AddSoldier(yard, "Lands", { 2, 0, 3 }).Set("FlitstrideType", "Land");
-    AddSoldier(yard, "Waits", { 0, 0, -4 }).Set("FlitstrideType", "Land");
-    Enter(yard);
-    EXPECT_EQ(g_grimcloakCount, 3);
-
-    Step(2);
-    EXPECT_TRUE(IsSeen("Here"));
-    EXPECT_FALSE(IsSeen("Lands"));
-    Run(0.4f);
-    EXPECT_FALSE(IsSeen("Lands"));
-    TakePicture("soldier arrives");
-    Run(0.4f);
-    EXPECT_TRUE(IsSeen("Lands"));
-    EXPECT_FALSE(IsSeen("Waits"));
-    Run(2);
-    TakePicture("soldiers");
-    EXPECT_EQ(Get("Waits").GetState(), GC2_STATE_PRE_FLITSTRIDE);
-    EXPECT_EQ(Get("Here").GetState(), GC2_STATE_COMBAT);
-
-    Get("Here").StartDisflitstride();
-    Run(0.3f);
-    TakePicture("soldier leaves");
-    EXPECT_TRUE(RunUntil([] { return !Exists("Here"); }, 5));
+    AddDummy("Lands").Set("FlitstrideType", "Land");
+    AddDummy("Waits", { 0, 0, -4 }).Set("FlitstrideType", "Land");
+    Enter(m_yard);
     EXPECT_EQ(g_grimcloakCount, 2);
+    const int kills = PlayerMgr::GetCurrentPlayer()->m_killCount;
+
+    ASSERT_TRUE(RunUntil([] { return IsGameEffectPlaying(Get("Lands").m_arrive.m_effect); }, 0.2f));
+    Run(0.2f);
+    TakePicture("soldier arrives");
+    Run(0.32f);
+    EXPECT_FALSE(IsSeen("Lands"));
+    Run(0.12f);
+    EXPECT_TRUE(IsSeen("Lands"));
+    EXPECT_EQ(GetMove("Lands"), "Flitstride");
+    TakePicture("soldier lands");
+    ASSERT_TRUE(RunUntil([] { return IsIn("Lands", GC2_STATE_IDLE); }, 2));
+    EXPECT_FALSE(IsSeen("Waits")) << "the hero stands where he is to appear";
+    EXPECT_TRUE(IsIn("Waits", GC2_STATE_PRE_FLITSTRIDE));
+
+    Hit("Lands", 100, SPELL_IGNIVEX);
+    Hit("Lands", 100, SPELL_IGNIVEX);
+    Step(3);
+    EXPECT_TRUE(IsGameEffectPlaying(Get("Lands").m_leave.m_magicEffect));
+    Run(0.5f);
+    TakePicture("soldier burns");
+    Run(0.7f);
+    TakePicture("soldier leaves");
+    Run(0.2f);
+    EXPECT_FALSE(IsSeen("Lands"));
+    EXPECT_TRUE(RunUntil([] { return !Exists("Lands"); }, 4));
+    EXPECT_EQ(g_grimcloakCount, 1);
+    EXPECT_EQ(PlayerMgr::GetCurrentPlayer()->m_killCount, kills + 1);
+    Run(2);
+    EXPECT_FALSE(Exists("FX_Flitstride_Magic")) << "his effects are gone, too";
+}
+
+// He has 100 of health.
+TEST_F(SoldierScene, EachHitHasItsReaction)
+{
+    constexpr TargetCategory Hero = TargetCategory::Good, Own = TargetCategory::Evil;
+    constexpr char Staggers[] = "hit_medium_front", Flies[] = "ko_large_front";
+    const struct
+    {
+        const char* m_pWhat;
+        float m_damage;
+        GC2_STATE m_state;
+        std::string m_move;
+        float m_health;
+        SpellType m_spell = SPELL_TORPEX;
+        std::uint32_t m_flags = 0;
+        TargetCategory m_side = Hero;
+        CollisionGroup m_part = COLLISION_GROUP_LIMB;
+    } cases[] = {
+        { "a scratch", 10, GC2_STATE_IDLE, "ReadyIdle", 90 },
+        { "below half", 60, GC2_STATE_GET_HIT, Staggers, 40 },
+        { "in the head", 30, GC2_STATE_GET_HIT, Staggers, 40, SPELL_TORPEX, 0, Hero, COLLISION_GROUP_HEAD },
+        { "forced", 10, GC2_STATE_GET_HIT, Staggers, 90, SPELL_TORPEX, SPELL_FLAG_FORCE_REACTION },
+        { "knocked down", 10, GC2_STATE_KO, Flies, 90, SPELL_TORPEX, SPELL_FLAG_KNOCK_DOWN },
+        { "pushed by a shield", 10, GC2_STATE_GET_HIT, Staggers, 90, SPELL_AEGISCA },
+        { "knocked by a shield", 10, GC2_STATE_KO, Flies, 90, SPELL_AEGISCA, SPELL_FLAG_KNOCK_DOWN },
+        { "a giant's rock", 50, GC2_STATE_KO, Flies, 100, SPELL_GIANT_ROCK, SPELL_FLAG_KNOCK_DOWN, Own },
+        { "his own side", 50, GC2_STATE_IDLE, "Idle", 100, SPELL_TORPEX, 0, Own },
+        { "killed", 100, GC2_STATE_KO, "ko_small_front_nogetup", 0 },
+        { "killed by Ignivex", 100, GC2_STATE_DISFLITSTRIDE, "ko_large_spin_front", 0, SPELL_IGNIVEX },
+        { "turned to stone", 100, GC2_STATE_PETRIFIED, "Petrified", 0, SPELL_SAXIFEX },
+    };
+    for (const auto& c : cases)
+        AddDummy(c.m_pWhat, { 0, 0, 3 }).Change("Creation", "Manual");
+    Enter(m_yard);
+    for (const auto& c : cases)
+    {
+        CreateEntity(c.m_pWhat);
+        Run(0.1f);
+        HitMessage hit = MakeHit(c.m_pWhat, c.m_damage, c.m_spell);
+        hit.m_flags = c.m_flags;
+        hit.m_senderSide = c.m_side;
+        hit.m_hitGroup = c.m_part;
+        Hit(c.m_pWhat, hit);
+        Run(0.3f);
+        const Soldier& soldier = Get(c.m_pWhat);
+        EXPECT_EQ(soldier.GetState(), c.m_state) << c.m_pWhat;
+        EXPECT_EQ(soldier.m_health, c.m_health) << c.m_pWhat;
+        EXPECT_EQ(GetMove(c.m_pWhat), c.m_move) << c.m_pWhat;
+        EXPECT_EQ(TargetMgr::IsTargetable(&soldier.m_handle), c.m_health > 0) << c.m_pWhat;
+
+        const bool survives = c.m_health > 0;
+        EXPECT_TRUE(
+            RunUntil([&] { return survives ? IsIn(c.m_pWhat, GC2_STATE_IDLE) : !Exists(c.m_pWhat); }, 8))
+            << c.m_pWhat;
+        KillEntity(false, c.m_pWhat);
+    }
+}
+
+TEST_F(SoldierScene, FriendsRiseAgainAndMenOfStoneTopple)
+{
+    AddCompanion(m_yard.m_pack, m_yard.m_level, "Tobbin", { -2, 0, 1 }, 180);
+    AddDummy("Statue", { 2, 0, 2 });
+    Enter(m_yard);
+    Run(0.5f);
+
+    HitMessage blow = MakeHit("Tobbin", 1000, SPELL_SAXIFEX);
+    blow.m_senderSide = TargetCategory::Evil;
+    Hit("Tobbin", blow);
+    HitMessage curse = MakeHit("Statue", 100, SPELL_SAXIFEX);
+    curse.m_duration = 6;
+    Hit("Statue", curse);
+    Run(0.3f);
+    TakePicture("soldier petrified");
+    Run(4);
+    TakePicture("soldier toppled");
+    EXPECT_NEAR(Get("Statue").m_worldMatrix.GetRow(1).y, 0, 0.1f) << "he lies";
+    EXPECT_EQ(Get("Tobbin").m_down.m_reason, KnockOutReason::FriendDown);
+    EXPECT_TRUE(RunUntil([] { return !Exists("Statue"); }, 8));
+    EXPECT_TRUE(RunUntil([] { return !IsIn("Tobbin", GC2_STATE_KO); }, 8));
+    EXPECT_EQ(Get("Tobbin").m_health, Get("Tobbin").m_maxHealth);
+}
+
+TEST_F(SoldierScene, AHopTakesHimOverAWallEvenWhenItIsCutShort)
+{
+    constexpr Vec3 Goal = { 3, 0, 5 };
+    AddDummy("Hopper");
+    Enter(m_yard);
+    Run(0.5f);
+    Soldier& soldier = Get("Hopper");
+    const auto isThere = [&]
+    {
+        return IsSeen("Hopper") && Distance(soldier.GetPosition(), Goal) < 0.1f &&
+               TargetMgr::IsTargetable(&soldier.m_handle) && soldier.m_ko.m_pBody->m_queryEnabled;
+    };
+
+    soldier.StartHop(Goal);
+    float top = 0;
+    int unseen = 0;
+    while (!soldier.UpdateHop())
+    {
+        top = std::max(top, soldier.GetPosition().y);
+        unseen += !IsSeen("Hopper");
+        Step();
+    }
+    soldier.EndHop();
+    EXPECT_NEAR(top, 3, 0.05f);
+    EXPECT_NEAR(unseen * 0.02f, 1.6f, 0.05f);
+    EXPECT_TRUE(isThere());
+
+    soldier.m_worldMatrix.SetTranslation({});
+    soldier.StartHop(Goal);
+    for (int frame = 0; frame < 50; ++frame, Step())
+        soldier.UpdateHop();
+    EXPECT_FALSE(isThere());
+    soldier.EndHop();
+    EXPECT_TRUE(isThere());
+}
+
+TEST_F(SoldierScene, WhoWasSentAwayDoesNotReturn)
+{
+    AddDummy("Leaver");
+    Enter(m_yard);
+    Run(0.2f);
+    Soldier& soldier = Get("Leaver");
+    soldier.m_arrive.m_kind = FlitstrideKind::Land;
+    soldier.m_arrive.m_position = { 4, 0, 4 };
+    soldier.m_leave.m_mode = DisflitstrideMode::ToReturn;
+    soldier.StartDisflitstride();
+    ASSERT_TRUE(RunUntil([&] { return soldier.GetState() == GC2_STATE_FLITSTRIDE; }, 3));
+    ASSERT_TRUE(RunUntil([&] { return soldier.GetState() == GC2_STATE_IDLE; }, 3));
+    EXPECT_LT(Distance(soldier.GetPosition(), { 4, 0, 4 }), 0.5f);
+
+    soldier.StartDisflitstride();
+    Run(0.2f);
+    soldier.SetType(GC2_TYPE_SCRIPTED); // as a script does that asks all to leave
+    soldier.KnockBackFrom({});
+    EXPECT_TRUE(RunUntil([] { return !Exists("Leaver"); }, 5));
+}
+
+TEST_F(SoldierScene, OnTheHardestLevelHeHasOtherSettingsInHisOwnPlace)
+{
+    m_yard.Add("Tougher").Set("Health", 300).Set("GrimcloakType", "Sniper").Set("Position", Vec3{ 9, 0, 9 });
+    AddDummy("Foe").Set("HardModeTemplate", "Tougher");
+    AddDummy("Other").Set("HardModeTemplate", "Nowhere").Set("CowboyDeath", 1);
+    g_gameSettings.m_difficulty = 2;
+    Enter(m_yard);
+    EXPECT_EQ(Get("Foe").m_maxHealth, 300);
+    EXPECT_EQ(Get("Foe").m_defaultType, GC2_TYPE_SNIPER);
+    EXPECT_LT(Distance(Get("Foe").GetPosition(), { 0, 0, 2 }), 0.1f);
+    EXPECT_EQ(Get("Other").m_maxHealth, 100);
+    EXPECT_FALSE(Get("Other").m_cowboyDeath) << "a number is no answer";
+}
+
+TEST_F(SoldierScene, HeNeedsNoFigureAndLeavesRoomForOthers)
+{
+    std::vector<std::string> names;
+    for (int i = 0; i < Grimcloak2::MaxSoldiers; ++i)
+    {
+        names.push_back("Ghost" + std::to_string(i));
+        m_yard.Entity(names.back(), "Grimcloak2", { i - 16.0f, 0, 5 })
+            .Change("Creation", "Manual")
+            .Set("GrimcloakType", "Debug")
+            .Set("GrimcloakDebugType", "Dumb")
+            .Set("Health", 100.0f);
+    }
+    Enter(m_yard);
+    for (int round = 0; round < 2; ++round)
+    {
+        for (const std::string& name : names)
+            CreateEntity(name.c_str());
+        Run(0.5f);
+        for (int hit = 0; hit < 2; ++hit, Run(1))
+            for (const SpellType spell : { SPELL_TORPEX, SPELL_IGNIVEX, SPELL_SAXIFEX })
+                Hit(names[spell].c_str(), 60, spell);
+        Run(6);
+        EXPECT_EQ(g_grimcloakCount, Grimcloak2::MaxSoldiers - 3);
+        for (const std::string& name : names)
+            KillEntity(false, name.c_str());
+    }
 }

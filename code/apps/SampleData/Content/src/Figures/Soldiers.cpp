@@ -125,9 +125,9 @@ void AddSoldierNodes(LevelData& level)
          { std::pair("SaxifexedBodyCollision", 1.75f), { "SaxifexedBodyCollision_Crouch", 1.0f } })
         level.Add(name)
             .Set("PhysicsObjectType", "Box")
-            .Set("SizeX", 0.5f)
+            .Set("SizeX", 0.3f)
             .Set("SizeY", length)
-            .Set("SizeZ", 0.4f)
+            .Set("SizeZ", 0.25f)
             .Set("MaterialSwitch", "COL_Stone");
 }
 
