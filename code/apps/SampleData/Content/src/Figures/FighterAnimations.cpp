@@ -42,7 +42,7 @@ const PersonPose Ready = InStance(PersonPose()
                                       .Chest(7, -12)
                                       .Head(-8, 36)
                                       .LeftArm(-22, 34, 62, 8)
-                                      .RightArm(50, 20, 58, 6, -8));
+                                      .RightArm(52, 66, 50, 2, -14));
 
 // The chest brings most of the turn, and the arm the rest.
 PersonPose Aim(float yaw, float up = 0)
@@ -151,7 +151,7 @@ void Animator::AddFrames(const std::string& name, int count,
 void Animator::AddStances() const
 {
     Breathe("stand", Standing, Standing.Hips({ 0.01f, -0.03f, 0 }).Chest(4, 9).Head(3, -12), 3.2f);
-    Breathe("ready", Ready, Ready.Hips({ 0, -0.14f, -0.01f }).RightArm(53, 18, 62, 6, -8), 1.6f);
+    Breathe("ready", Ready, Ready.Hips({ 0, -0.14f, -0.01f }).RightArm(55, 64, 54, 2, -14), 1.6f);
     const PersonPose low = Ready.Hips({ 0, -0.16f, -0.03f })
                                .Chest(14, -16)
                                .Head(-14, 40)
@@ -243,34 +243,39 @@ void Animator::AddTurn(const std::string& name, float degrees) const
 void Animator::AddRoll(const std::string& name, const Vec3& way) const
 {
     constexpr float Distance = 2.6f;
+    constexpr float Radius = 0.4f; // of the ball that he makes
+    constexpr float HipsFromMiddle = 0.15f;
+    const float hipsAtRest = 0.96f;
     AddFrames(name, 24,
               [&](float t)
               {
                   const float tuck = SmoothRamp(t, 0, 0.25f) * SmoothRamp(t, 1, 0.72f);
                   const float turn = 360 * SmoothRamp(t, 0.12f, 0.85f);
-                  const float angle = turn * DegreesToRadians;
-                  const float height = -0.6f * tuck;
-                  // The feet go round with the body.
-                  const auto foot = [&](float aside)
+                  const float along = std::sin(turn * DegreesToRadians);
+                  const float upright = std::cos(turn * DegreesToRadians);
+                  const Vec3 hips =
+                      way * (-HipsFromMiddle * along) + WorldUp * (Radius - HipsFromMiddle * upright);
+                  // The feet go round with the body, below the hips and a little ahead of them.
+                  const auto getFoot = [&](float aside)
                   {
-                      const float ahead = 0.3f, below = -0.28f; // of the hips, tucked up
-                      const float along = way.z != 0 ? ahead : 0;
-                      const float forwards = along * std::cos(angle) + below * std::sin(angle);
-                      const float up = below * std::cos(angle) - along * std::sin(angle);
-                      return Vec3{ way.x != 0 ? below * std::sin(angle) * way.x + aside : aside,
-                                   std::max(0.96f + height + up - 0.08f, 0.0f),
-                                   way.z != 0 ? forwards : ahead };
+                      constexpr float Ahead = 0.26f, Below = 0.26f;
+                      Vec3 foot = hips - way * (Below * along) - WorldUp * (Below * upright);
+                      foot += way.z != 0 ? way * (Ahead * upright) - WorldUp * (Ahead * along)
+                                         : Vec3{ 0, 0, Ahead };
+                      foot += way.x != 0 ? way * (aside * way.x * upright) - WorldUp * (aside * way.x * along)
+                                         : Vec3{ aside, 0, 0 };
+                      return Vec3{ foot.x, std::max(foot.y - 0.08f, 0.0f), foot.z };
                   };
                   const PersonPose tucked = PersonPose()
-                                                .Hips({ 0, height, 0 })
+                                                .Hips(hips - WorldUp * hipsAtRest)
                                                 .Pelvis(way.z * turn, 0, way.x * turn)
-                                                .Chest(60 * tuck)
-                                                .Head(35 * tuck)
+                                                .Chest(60)
+                                                .Head(35)
                                                 .LeftArm(70, 12, 110, 30)
                                                 .RightArm(70, 12, 100, 30)
-                                                .LeftFoot(foot(-0.12f), 0)
-                                                .RightFoot(foot(0.12f), 0);
-                  const PersonPose standing = Ready.Pelvis(way.z * turn, -26 * (1 - tuck), way.x * turn);
+                                                .LeftFoot(getFoot(-0.12f), 0)
+                                                .RightFoot(getFoot(0.12f), 0);
+                  const PersonPose standing = Ready.Pelvis(way.z * turn, -26, way.x * turn);
                   return PersonPose::Mix(standing, tucked, tuck).Travel(way * (Distance * Smoothstep(t)));
               });
 }
@@ -314,7 +319,7 @@ void Animator::AddCasts() const
     const PersonPose sighting = Ready.Hips({ 0, -0.1f, -0.04f })
                                     .Chest(2, -38)
                                     .Head(-4, 60)
-                                    .RightArm(84, 52, 6, 0, -30)
+                                    .RightArm(84, 64, 6, 0, -30)
                                     .LeftArm(80, 4, 52, 46);
     Breathe("sniper_aim", sighting, sighting.Hips({ 0, -0.104f, -0.04f }), 2);
     Add("sniper_shot",
@@ -438,8 +443,11 @@ void Animator::AddBlow(const Blow& blow) const
 void Animator::AddCurses() const
 {
     // Stone creeps over him in the middle of a gesture.
-    const PersonPose warding =
-        Ready.Chest(-10, 6).Head(-10, 6).RightArm(84, 30, 70, 10, 20).LeftArm(92, 20, 64, 16, 40);
+    const PersonPose warding = Ready.Hips({ 0, -0.16f, -0.08f })
+                                   .Chest(-8, 10)
+                                   .Head(-14, 12)
+                                   .RightArm(64, 26, 104, 24, 20)
+                                   .LeftArm(88, 8, 92, 40, 40);
     Add("freeze", MakeAnim({ { 0, Ready }, { 0.25f, warding } }));
     const PersonPose cowering =
         Kneeling.Chest(30).Head(-20).LeftArm(100, 16, 104, 30).RightArm(88, 18, 96, 24);
@@ -477,7 +485,7 @@ void Animator::AddCover(const std::string& kind, const std::string& side, const 
                         const Vec3& outside) const
 {
     const PersonPose exposed = Aim(0).Placed(outside);
-    Breathe(kind + side, hidden, hidden.Chest(15), 2.6f);
+    Breathe(kind + side, hidden, PersonPose::Mix(hidden, exposed, 0.03f), 2.6f);
     Add(kind + "into_" + side,
         MakeAnim({ { 0, Ready }, { 0.4f, PersonPose::Mix(Ready, hidden, 0.8f) }, { 0.7f, hidden } }));
     Add(kind + "out_" + side, MakeAnim({ { 0, hidden }, { 0.4f, exposed } }));
@@ -490,12 +498,12 @@ void Animator::AddCover(const std::string& kind, const std::string& side, const 
 // The cover lies ahead, its face 0.25 from where he stands.
 void Animator::AddCovers() const
 {
+    const PersonPose hiding = Kneeling.Hips({ 0, -0.6f, -0.1f }).Pelvis(28).Chest(34).Head(-40);
     for (const float side : { -1.0f, 1.0f })
     {
         const std::string name = side < 0 ? "left" : "right";
         // With a shoulder to the wall, looking along it.
-        const PersonPose crouched =
-            Kneeling.Chest(18).Head(-22, -12 * side).Placed({ 0, 0, -0.08f }, 88 * side);
+        const PersonPose crouched = hiding.Head(-40, -12 * side).Placed({ 0, 0, -0.08f }, 88 * side);
         AddCover("low_", name, crouched, { 0, 0, -0.16f });
 
         // With his back to a pillar, and out beside it.
@@ -508,9 +516,7 @@ void Animator::AddCovers() const
                                       .Placed({ 0, 0, 0.06f }, 172 * side);
         AddCover("high_", name, behind, { 0.62f * side, 0, -0.1f });
     }
-    const auto turn = [](float side) {
-        return Kneeling.Chest(18).Head(-22).Placed({ 0, 0, -0.12f }, 88 * side);
-    };
+    const auto turn = [&](float side) { return hiding.Placed({ 0, 0, -0.12f }, 88 * side); };
     for (const float side : { -1.0f, 1.0f })
         Add(side < 0 ? "low_turn_left" : "low_turn_right",
             MakeAnim(
