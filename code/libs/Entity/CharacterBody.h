@@ -34,8 +34,8 @@ struct CharacterBody : EntityModels
     NpcLegIK m_groundIK;
     LegIK m_legIK;
 
-    // False without a mesh or its skeleton. With `ownCostume` the node's costume is left to the caller.
-    bool InitModel(const NamedData& node, bool ownCostume = false);
+    // False without a mesh or its skeleton. With `anyCostume` the node's costume need not have the mesh.
+    bool InitModel(const NamedData& node, bool anyCostume = false);
     // From a mass of BVHObj::InfiniteMass on, nothing pushes it.
     void InitBody(const char* name, PrimShape shape, const Vec3& size, float lift, float mass,
                   std::int32_t group, std::uint32_t mask);

@@ -16,9 +16,9 @@ struct EntityModels
     RenderMgrModel* m_pParts[Outfit::MaxParts] = {}; // up to the first null
     AnimObj* m_pAnimObj = nullptr;
 
-    // The mesh alone, or with the node's "Costume"; one that lacks the mesh ends the program. True, with the
-    // costume's scale, when there is a costume.
-    bool CreateModels(const NamedData& node, const char* mesh, float* scale);
+    // The mesh alone, or with the node's "Costume"; one that lacks the mesh ends the program, unless any will
+    // do. True, with the costume's scale, when there is a costume.
+    bool CreateModels(const NamedData& node, const char* mesh, float* scale, bool anyCostume = false);
     void CreateModel(const char* mesh);
     // Takes over an object that is bound, and gives it the node's cloth and face.
     void AttachAnimation(AnimObj* animation, const NamedData& node, const char* mesh);

@@ -26,6 +26,7 @@ struct ActionClock
         m_startTime = g_gameClock.m_totalSeconds;
     }
     void End() { m_running = false; }
+    float GetTimeLeft() const { return m_startTime + m_duration - g_gameClock.m_totalSeconds; }
     bool IsOver() const { return !m_running || g_gameClock.m_totalSeconds - m_startTime >= m_duration; }
     int TakeQueued() { return std::exchange(m_queued, None); }
 };

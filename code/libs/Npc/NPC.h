@@ -15,6 +15,7 @@
 struct HitMessage;
 struct NavPath;
 struct NPC;
+struct SpellAim;
 
 // What a type tells NPC::Init.
 struct NpcDesc
@@ -33,7 +34,7 @@ struct NpcDesc
     PrimShape m_shape = PRIM_BOX;
     LegIKKind m_legIK = LEGIK_NONE;
     float m_bodyLift = 0;
-    bool m_ownCostume = false; // the type builds its costume's parts itself
+    bool m_anyCostume = false; // its costume need not go with its mesh
 };
 
 // What the record of every NPC begins with. A type derives from it, and its Create is AllocEntity, Init, its
@@ -140,6 +141,9 @@ struct NPC : CharacterBody
     // Credits its death to the sender of the hit: call it once. The mask has a bit for each spell that hit
     // it.
     void AwardKill(const HitMessage& hit, int experience, std::uint32_t hitMask = 0) const;
+
+    // A lit wand: call it in each frame, and release the light when he goes.
+    void ShowWandLight(bool on, GDBHandle* light, const SpellAim& aim) const;
 
     static void SetSquad(void* npc, Squad* squad);
     static void ClearSquad(void* npc);

@@ -42,6 +42,7 @@
 #include "Npc/AnimNPC.h"
 #include "Npc/BramholdBikeNPC.h"
 #include "Npc/Grimcloak2.h"
+#include "Npc/GrimcloakFlying.h"
 #include "Npc/NeutralNPC.h"
 #include "Npc/PathFollowNPC.h"
 #include "Npc/Pixlet.h"
@@ -130,7 +131,7 @@ constexpr EntityType Types[] = {
     { "MalgrithAnimNPC", MalgrithAnimNPC::Create },
     { "OberwynAnimNPC", AnimNPC::CreateOberwyn },
     { "Willow", CreateNothing },
-    { "GrimcloakFlying", CreateNothing },
+    { "GrimcloakFlying", GrimcloakFlying::Create },
     { "BramholdBikeNPC", BramholdBikeNPC::Create },
     { "PathFollowNPC", PathFollowNPC::Create },
     { "Dragon", CreateNothing },

@@ -52,7 +52,7 @@ void Orthonormalise(Matrix44* matrix)
 }
 }
 
-bool CharacterBody::InitModel(const NamedData& node, bool ownCostume)
+bool CharacterBody::InitModel(const NamedData& node, bool anyCostume)
 {
     const int cell = SpPortalMgr::GetCellOfPoint(GetPosition(), CELL_ANY);
     SpPortalMgr::AddObject(&m_handle, cell, m_worldMatrix);
@@ -61,10 +61,7 @@ bool CharacterBody::InitModel(const NamedData& node, bool ownCostume)
     if (!GameDB::Find(RESTYPE_MESH, mesh, &meshSet))
         return false;
 
-    if (ownCostume)
-        CreateModel(mesh);
-    else
-        CreateModels(node, mesh, &m_scale);
+    CreateModels(node, mesh, &m_scale, anyCostume);
     if (Skeleton* skeleton = FindSkeleton(mesh))
         AttachAnimation(CreateAnimation(node, skeleton), node, mesh);
     EnterCell(cell, GetDisplayMatrix());

@@ -52,7 +52,7 @@ void EntityModels::CreateModel(const char* mesh)
     m_pModel = CreatePartModel({ mesh });
 }
 
-bool EntityModels::CreateModels(const NamedData& node, const char* mesh, float* scale)
+bool EntityModels::CreateModels(const NamedData& node, const char* mesh, float* scale, bool anyCostume)
 {
     const NameKey costume = node.GetText("Costume", "None");
     if (costume.IsNone())
@@ -60,11 +60,11 @@ bool EntityModels::CreateModels(const NamedData& node, const char* mesh, float* 
         CreateModel(mesh);
         return false;
     }
-    if (!WardrobeMgr::CostumeHasPart(costume, mesh))
+    if (!anyCostume && !WardrobeMgr::CostumeHasPart(costume, mesh))
         FATAL("'%s' is not a valid costume for the animated object '%s'.", costume.GetText(),
               node.GetText("Name"));
 
-    Outfit outfit;
+    Outfit outfit = { .m_main = { mesh } };
     WardrobeMgr::BuildCostume(costume, mesh, &outfit);
     m_pModel = CreatePartModel(outfit.m_main);
     const char* const facsPoses = node.GetText("FacsPoses");

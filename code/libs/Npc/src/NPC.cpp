@@ -74,7 +74,7 @@ bool NPC::Init(const NamedData& node, const NpcDesc& desc)
     m_pfnMove = desc.m_pfnMove;
     FillRecords(this, desc);
 
-    const bool hasModel = InitModel(node, desc.m_ownCostume);
+    const bool hasModel = InitModel(node, desc.m_anyCostume);
     InitBody(m_name.GetText(), desc.m_shape, desc.m_bodySize, desc.m_bodyLift, desc.m_mass,
              desc.m_collisionGroup, desc.m_collisionMask);
     InitLegIK(desc.m_legIK);

@@ -5,6 +5,7 @@
 #include "Player/PlayerMgr.h"
 #include "Player/PlayerStats.h"
 #include "Spells/HitMessage.h"
+#include "Spells/SpellsMgr.h"
 
 #include <bit>
 
@@ -22,6 +23,21 @@ static std::uint32_t GetDefeatFlags(const HitMessage& hit, std::uint32_t hitMask
     if (std::popcount(hitMask) >= 2)
         flags |= DEFEAT_SEVERAL_SPELLS;
     return flags;
+}
+
+void NPC::ShowWandLight(bool on, GDBHandle* light, const SpellAim& aim) const
+{
+    if (!on)
+    {
+        SpellsMgr::ReleaseSpell(light);
+        *light = {};
+        return;
+    }
+    if (light->IsNone())
+        SpellsMgr::CastGlimmen(
+            light, SpellsMgr::FindSpellData("Glimmen_Aldren", SPELL_GLIMMEN),
+            { .m_caster = m_handle, .m_casterKind = m_npcType, .m_side = m_category, .m_aim = aim });
+    SpellsMgr::UpdateSpellCast(light, aim);
 }
 
 bool NPC::IgnoresHits() const

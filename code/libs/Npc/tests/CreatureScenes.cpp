@@ -27,6 +27,7 @@ struct Kind
     int m_experience = 0;       // for its death; below 0: nobody is credited
     float m_secondsToGo = 0.1f; // from its last hit
     float m_secondsToFight = 30;
+    void (*m_pfnDescribe)(LevelData::Node& beast) = nullptr; // its further keys
 };
 
 const Kind Kinds[] = {
@@ -36,6 +37,11 @@ const Kind Kinds[] = {
       .m_experience = 10,
       .m_secondsToGo = 15 },
     { .m_pType = "Pixlet", .m_shows = { "0", "1" }, .m_experience = 5 },
+    { .m_pType = "GrimcloakFlying",
+      .m_shows = { "0", "1" },
+      .m_experience = 20,
+      .m_secondsToGo = 5,
+      .m_pfnDescribe = [](LevelData::Node& beast) { beast.Set("MovingTurretAttack", true); } },
 };
 
 constexpr float Health = 40;
@@ -61,11 +67,16 @@ protected:
             .Set("ChanceOfAttack", 100.0f)
             .Set("AttackProbability", 100.0f)
             .Set("MinWaitDistance", 4.0f)
+            .Set("MovementSpeed", 6.0f)
+            .Set("Accuracy", 100.0f)
             .Set("XpKill", static_cast<float>(GetParam().m_experience));
-        m_yard.Entity("Beast", type, { 0, 1, 8 }, 180)
-            .Change("Creation", "Manual")
-            .Set("NPCAttributes", "Keen")
-            .Set("TetherRegion", "Pen");
+        LevelData::Node& beast = m_yard.Entity("Beast", type, { 0, 1, 8 }, 180)
+                                     .Change("Creation", "Manual")
+                                     .Set("NPCAttributes", "Keen")
+                                     .Set("Path", "Beat")
+                                     .Set("TetherRegion", "Pen");
+        if (GetParam().m_pfnDescribe)
+            GetParam().m_pfnDescribe(beast);
         Enter(m_yard);
     }
 
@@ -134,6 +145,7 @@ TEST_P(CreatureScene, IsHurtByItsSpellsAlone)
     for (int spell = 0; spell < SPELL_COUNT; ++spell)
     {
         const NPC* const beast = Spawn();
+        Run(0.2f);
         Hit(*beast, spell, 1);
         Step();
         const std::vector<int>& hurtBy = GetParam().m_hurtBy;

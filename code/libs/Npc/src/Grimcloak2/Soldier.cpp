@@ -632,18 +632,7 @@ void Soldier::UpdateBoneMatrices()
 
 void Soldier::UpdateWandLight()
 {
-    if (!m_wandLight)
-    {
-        SpellsMgr::ReleaseSpell(&m_lightSpell);
-        m_lightSpell = {};
-        return;
-    }
-    const SpellAim aim = { &m_worldMatrix, &m_wandMatrix };
-    if (m_lightSpell.IsNone())
-        SpellsMgr::CastGlimmen(
-            &m_lightSpell, SpellsMgr::FindSpellData("Glimmen_Aldren", SPELL_GLIMMEN),
-            { .m_caster = m_handle, .m_casterKind = m_npcType, .m_side = m_category, .m_aim = aim });
-    SpellsMgr::UpdateSpellCast(&m_lightSpell, aim);
+    ShowWandLight(m_wandLight, &m_lightSpell, { &m_worldMatrix, &m_wandMatrix });
 }
 
 void Soldier::TrackHead(bool on)
