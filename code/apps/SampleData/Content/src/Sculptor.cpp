@@ -225,47 +225,101 @@ std::vector<Sculptor::Section> Smooth(const std::vector<Sculptor::Section>& sect
     return smooth;
 }
 
-// Closes it at a place.
-Sculptor::Section GetCap(Sculptor::Section section)
+// A smooth tube, cut by cut.
+class Sweep
 {
-    section.m_halfWidth = section.m_halfHeight = 0;
-    return section;
-}
+public:
+    explicit Sweep(const std::vector<Sculptor::Section>& sections) : m_cuts(Smooth(sections))
+    {
+        for (int i = 0; i < GetCount(); ++i)
+        {
+            const Vec3 along =
+                (m_cuts[std::min(i + 1, GetCount() - 1)].m_place - m_cuts[std::max(i - 1, 0)].m_place)
+                    .Normalized();
+            Vec3 side = i > 0                       ? m_across[i - 1]
+                        : std::fabs(along.x) < 0.8f ? Vec3{ 1, 0, 0 }
+                                                    : Vec3{ 0, 0, 1 };
+            side -= along * along.Dot(side);
+            m_across.push_back(side.Normalized());
+            m_upwards.push_back(along.Cross(m_across[i]));
+            m_lengths.push_back(i > 0 ? m_lengths[i - 1] + Distance(m_cuts[i].m_place, m_cuts[i - 1].m_place)
+                                      : 0);
+        }
+    }
+
+    int GetCount() const { return m_cuts.size(); }
+    std::uint32_t GetColour(int cut) const { return m_cuts[cut].m_colour; }
+    float GetLength(int cut) const { return m_lengths[cut]; } // up to there
+    float GetThickness() const
+    {
+        float sum = 0;
+        for (const Sculptor::Section& cut : m_cuts)
+            sum += cut.m_halfWidth + cut.m_halfHeight;
+        return sum / GetCount();
+    }
+    // Turns count from its right side over its top.
+    Vec3 GetPlace(int cut, float turns, float share) const
+    {
+        const Sculptor::Section& section = m_cuts[cut];
+        const float angle = 2 * Pi * turns;
+        return section.m_place + m_across[cut] * (section.m_halfWidth * share * std::cos(angle)) +
+               m_upwards[cut] * (section.m_halfHeight * share * std::sin(angle));
+    }
+
+private:
+    std::vector<Sculptor::Section> m_cuts;
+    std::vector<Vec3> m_across;
+    std::vector<Vec3> m_upwards;
+    std::vector<float> m_lengths;
+};
 }
 
 void Sculptor::AddTube(const std::vector<Section>& sections, int sides, float roughness, int repeats) const
 {
-    std::vector<Section> cuts = Smooth(sections);
-    cuts.insert(cuts.begin(), GetCap(cuts.front()));
-    cuts.push_back(GetCap(cuts.back()));
-
-    const int rows = cuts.size();
-    std::vector<Vec3> across(rows), upwards(rows);
-    std::vector<float> lengths(rows);
-    float thickness = 0;
-    for (int i = 0; i < rows; ++i)
-    {
-        const Vec3 along =
-            (cuts[std::clamp(i + 1, 2, rows - 2)].m_place - cuts[std::clamp(i - 1, 1, rows - 3)].m_place)
-                .Normalized();
-        Vec3 side = i > 0 ? across[i - 1] : std::fabs(along.x) < 0.8f ? Vec3{ 1, 0, 0 } : Vec3{ 0, 0, 1 };
-        side -= along * along.Dot(side);
-        across[i] = side.Normalized();
-        upwards[i] = along.Cross(across[i]);
-        lengths[i] = i > 0 ? lengths[i - 1] + Distance(cuts[i].m_place, cuts[i - 1].m_place) : 0;
-        thickness += (cuts[i].m_halfWidth + cuts[i].m_halfHeight) / rows;
-    }
-    AddSheet(sides + 1, rows,
+    const Sweep sweep(sections);
+    const float unit = Pi * sweep.GetThickness() / repeats;
+    AddSheet(sides + 1, sweep.GetCount() + 2, // with a lid at either end
              [&](int column, int row) -> Point
              {
-                 const Section& cut = cuts[row];
-                 const float angle = 2 * Pi * column / sides;
+                 const int cut = std::clamp(row - 1, 0, sweep.GetCount() - 1);
                  const float dent = roughness * GetNoise(column % sides, row);
-                 const Vec3 out = across[row] * (cut.m_halfWidth * std::cos(angle)) +
-                                  upwards[row] * (cut.m_halfHeight * std::sin(angle));
-                 return { cut.m_place + out * (1 - dent),
-                          Darken(cut.m_colour, 1 - dent),
+                 const float turns = float(column) / sides;
+                 return { sweep.GetPlace(cut, turns, cut == row - 1 ? 1 - dent : 0),
+                          Darken(sweep.GetColour(cut), 1 - dent),
                           0,
-                          { float(repeats) * column / sides, lengths[row] * repeats / (Pi * thickness) } };
+                          { turns * repeats, sweep.GetLength(cut) / unit } };
+             });
+}
+
+void Sculptor::AddDrape(const std::vector<Section>& sections, int sides, float gap, float flap) const
+{
+    const Sweep sweep(sections);
+    const float length = sweep.GetLength(sweep.GetCount() - 1);
+    AddSheet(sides + 1, sweep.GetCount(),
+             [&](int column, int row) -> Point
+             {
+                 const float down = sweep.GetLength(row) / length;
+                 const float fold = column % sides % 2 ? 0 : 0.16f * down;
+                 const float turns = 0.25f + gap / 2 + (1 - gap) * column / sides;
+                 return { sweep.GetPlace(row, turns, 1 - fold),
+                          Darken(sweep.GetColour(row), 1 - 1.5f * fold),
+                          flap * down,
+                          { float(column) / sides, down } };
+             });
+}
+
+void Sculptor::AddLeaf(const Vec3& from, const Vec3& to, const Vec3& side, std::uint32_t colour,
+                       std::uint32_t tipColour) const
+{
+    constexpr int Rows = 8;
+    AddSheet(3, Rows + 1,
+             [&](int column, int row) -> Point
+             {
+                 const float along = float(row) / Rows;
+                 const float width = std::sin(Pi * std::pow(along, 0.8f));
+                 return { Lerp(from, to, along) + side * (width * (1 - column)),
+                          MixColours(colour, tipColour, along),
+                          0,
+                          { 0.5f * column, along } };
              });
 }

@@ -109,6 +109,13 @@ public:
     // The texture goes `repeats` times around, and along in the same measure.
     void AddTube(const std::vector<Section>& sections, int sides = 10, float roughness = 0,
                  int repeats = 1) const;
+    // A cloth that hangs down through the sections, in folds, and flaps so far at its hem. `gap` is the share
+    // of its round that is open ahead. Its texture lies on it once.
+    void AddDrape(const std::vector<Section>& sections, int sides, float gap = 0, float flap = 0.03f) const;
+
+    // Flat, and in its middle so far to either side. Its texture lies on it once.
+    void AddLeaf(const Vec3& from, const Vec3& to, const Vec3& side, std::uint32_t colour,
+                 std::uint32_t tipColour) const;
 
 private:
     MeshSetData::Vertex MakeVertex(const Point& point, const Vec3& normal) const;

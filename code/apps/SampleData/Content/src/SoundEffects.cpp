@@ -142,6 +142,19 @@ void AddCreatureSounds(const Effects& add)
     add.World("Play_SmallSpider_Hiss", Whoosh(5200, 7600, 0.3f) * 0.4f);
     add.World("Play_SmallSpider_Bite", Tick(720) * 0.7f + Rustle(2600, 0.08f) * 0.5f);
     add.World("Play_SmallSpider_Death", Zap(2400, 500, 0.35f) * 0.4f + Rustle(2000, 0.2f) * 0.5f);
+
+    add.World("Play_Wraithel_Moan", Echoed(Zap(150, 240, 1.4f) * 0.5f + Pad(Pitch("D4"), 1.4f) * 0.3f, 1),
+              45);
+    add.World("Play_Wraithel_Scream", Echoed(Zap(500, 1100, 0.5f) * 0.5f + Whoosh(900, 2600, 0.6f) * 0.6f),
+              45);
+    add.World("Play_Wraithel_Drain", Whoosh(1400, 500, 0.9f) * 0.4f + Pad(Pitch("Bb4"), 0.9f) * 0.2f);
+    add.World("Play_Wraithel_Hurt", Echoed(Zap(1300, 350, 0.6f) * 0.6f), 45);
+
+    add.World("Play_Pixlet_Buzz", Hum(Pitch("F4"), 0.5f) * 0.12f, 10);
+    add.World("Play_Pixlet_Giggle", Melody("A6 C7 A6 D7 B6", 0.05f, Pluck, 0.12f) * 0.5f);
+    add.World("Play_Pixlet_Bite", Tick(1100) * 0.7f);
+    add.World("Play_Pixlet_Burst",
+              Zap(2200, 700, 0.15f) * 0.5f + After(0.08f, Rustle(2400, 0.25f) + Thud(140, 0.15f)));
 }
 
 // "Play_<spell>" for the cast, "Play_<spell>_Hit" where it strikes.

@@ -1,122 +1,124 @@
-#include "AnimMgr/AnimCommonInfo.h"
-#include "AnimMgr/AnimMgr.h"
-#include "AnimMgr/AnimObj.h"
 #include "SampleData/Content/Creatures.h"
 #include "SampleData/Content/Effects.h"
+#include "SampleData/Content/tests/Puppet.h"
 #include "tests/scene/SceneTest.h"
 
 #include <cctype>
+#include <vector>
 
 namespace
 {
-class CreatureFigureScene : public SceneTest
+// A move that the code waits for: it ends with the events.
+struct Wait
 {
+    const char* m_pRequest; // a state of the first layer, perhaps null
+    const char* m_pFlag;    // raised until then, perhaps null
+    const char* m_pOther;   // raised all the time, as what goes on beside it
+    std::vector<const char*> m_events;
 };
 
-// What the code asks the animation of each kind for.
-struct Names
+// What the code asks the animation of a kind for.
+struct Kind
 {
-    const char* m_pKind;
+    const char* m_pName;
     std::vector<const char*> m_layers;
     std::vector<const char*> m_states; // of any layer
     std::vector<const char*> m_parameters;
-    std::vector<const char*> m_events;
-    std::vector<const char*> m_bones = {};
+    std::vector<const char*> m_bones;
+    std::vector<Wait> m_waits;
 };
-const Names Kinds[] = {
-    { "BigSpider", {}, { "Idle", "Walk" }, { "Speed", "bIdle", "bWalk", "bMeleeAttack" }, {} },
+
+const Kind Kinds[] = {
+    { "BigSpider", {}, { "Idle", "Walk" }, { "Speed", "bIdle", "bWalk", "bMeleeAttack" }, {}, {} },
+    { "Pixlet",
+      { "PixletMoveTree" },
+      { "Idle", "Attack", "Strafe", "LongStrafe", "Flying", "Stunned" },
+      { "LocoLayerWeight", "Strafe", "LongStrafe", "Stun", "Pixletbane", "bIdle", "bAttack", "bStrafe",
+        "bStunned", "bLongStrafe", "bFlying" },
+      {},
+      { { nullptr, "bAttack", "bLongStrafe", { "PixletAttack_End" } },
+        { nullptr, "bLongStrafe", "bStrafe", { "PixletLongStrafe" } },
+        { "Stunned", nullptr, nullptr, { "PixletStun_End" } } } },
     { "SmallSpider",
       { "SmallSpiderMoveTree", "SmallSpiderGetHitMoveTree" },
       { "Idle", "Walk", "KO", "Dead" },
       { "LocoLayerWeight", "GetHitLayerWeight", "isSpitting", "bIdle", "bWalk", "bRun", "bWalkBack",
         "bMeleeAttack", "bJumpAttack", "bJumpAttackHit", "bGetUp", "bGetHit", "bTurnLeft45", "bTurnRight45" },
-      { "GetHit_End", "JumpAttack_Begin", "JumpAttack_End", "Throw_Potion" } },
+      {},
+      { { nullptr, "bJumpAttack", nullptr, { "JumpAttack_Begin", "JumpAttack_End" } },
+        { nullptr, "isSpitting", nullptr, { "Throw_Potion" } },
+        { nullptr, "GetHitLayerWeight", "bRun", { "GetHit_End" } } } },
+    { "Wraithel",
+      { "WraithelMoveTree", "WraithelGetHitMoveTree" },
+      { "Idle", "KnockBack", "SmallKissInto" },
+      { "LocoLayerWeight", "GetHitLayerWeight", "Banking", "Strafe", "bIdle", "bFlying", "bGetHit",
+        "bKnockBack", "bEndSmallKiss", "bStrafe" },
+      { "Head" },
+      { { "SmallKissInto", nullptr, nullptr, { "SmallKissInto_End" } },
+        { "KnockBack", nullptr, nullptr, { "KO_End" } } } },
 };
 
-// The code waits for these once it has raised the flag or asked for the state.
-const struct
+void PrintTo(const Kind& kind, std::ostream* out)
 {
-    const char* m_pKind;
-    const char* m_pFlag;
-    const char* m_pState;
-    std::vector<const char*> m_events;
-} Waits[] = {
-    { "SmallSpider", "bJumpAttack", nullptr, { "JumpAttack_Begin", "JumpAttack_End" } },
-    { "SmallSpider", "isSpitting", nullptr, { "Throw_Potion" } },
-    { "SmallSpider", "GetHitLayerWeight", nullptr, { "GetHit_End" } },
-};
+    *out << kind.m_pName;
+}
 
-// The animation of a creature, without its entity.
-class Performer
+class CreatureFigureScene : public SceneTest, public testing::WithParamInterface<Kind>
 {
-public:
-    explicit Performer(std::string kind) : m_pObject(AnimMgr::CreateAnimObj(kind.c_str()))
-    {
-        for (char& c : kind)
-            c = std::tolower(static_cast<unsigned char>(c));
-        m_pObject->BindAnimLayers((kind + "/layers").c_str(), nullptr);
-    }
-    ~Performer() { m_pObject->Release(); }
-    Performer(const Performer&) = delete;
-    AnimObj* operator->() const { return m_pObject; }
-
-    int FindState(const char* state) const
-    {
-        int found = -1;
-        for (int layer = 0; m_pObject->GetMoveTreeCtrl(layer) && found < 0; ++layer)
-            found = m_pObject->GetStateIndex(layer, state);
-        return found;
-    }
-
-private:
-    AnimObj* m_pObject;
 };
 }
 
-TEST_F(CreatureFigureScene, TheAnimationsKnowWhatTheCodeAsksFor)
+// A name that is missing is silently skipped by the code: the creature would stand still, or wait for ever.
+TEST_P(CreatureFigureScene, ItsAnimationsHaveAllThatItsCodeNames)
 {
+    const Kind& kind = GetParam();
+    std::string layers = kind.m_pName + std::string("/layers");
+    for (char& c : layers)
+        c = std::tolower(static_cast<unsigned char>(c));
     Location yard;
-    yard.Floor(60, 20).Hero({ 0, 0, -9 });
+    yard.Floor(20, 20).Hero({ 0, 0, -9 });
     AddEffects(yard.m_pack);
-    for (float x = -25; const Names& names : Kinds)
-        AddCreature(yard.m_pack, yard.m_level, names.m_pKind, names.m_pKind,
-                    { std::exchange(x, x + 4), 0, 0 });
+    AddCreature(yard.m_pack, yard.m_level, kind.m_pName, "Beast", {}).Change("Creation", "Manual");
     Enter(yard);
 
-    for (const Names& names : Kinds)
+    Puppet beast(kind.m_pName, layers.c_str());
+    for (const char* layer : kind.m_layers)
+        EXPECT_GE(beast->GetLayerIndex(layer), 0) << layer;
+    for (const char* state : kind.m_states)
     {
-        SCOPED_TRACE(names.m_pKind);
-        const Performer creature(names.m_pKind);
-        for (const char* layer : names.m_layers)
-            EXPECT_GE(creature->GetLayerIndex(layer), 0) << layer;
-        for (const char* state : names.m_states)
-            EXPECT_GE(creature.FindState(state), 0) << state;
-        for (const char* parameter : names.m_parameters)
-            EXPECT_GE(creature->GetParamIndex(parameter), 0) << parameter;
-        for (const char* event : names.m_events)
-            EXPECT_GE(creature->m_pCommonInfo->m_pInfo->m_eventNames.Find(event), 0) << event;
-        for (const char* bone : names.m_bones)
-            EXPECT_GE(creature->GetBoneIndex(bone), 0) << bone;
+        int found = -1;
+        for (int layer = 0; found < 0 && beast->GetMoveTreeCtrl(layer); ++layer)
+            found = beast->GetStateIndex(layer, state);
+        EXPECT_GE(found, 0) << state;
     }
+    for (const char* parameter : kind.m_parameters)
+        EXPECT_GE(beast->GetParamIndex(parameter), 0) << parameter;
+    for (const char* bone : kind.m_bones)
+        EXPECT_GE(beast->GetBoneIndex(bone), 0) << bone;
 
-    static int s_calls;
-    for (const auto& wait : Waits)
-        for (const char* event : wait.m_events)
+    for (const Wait& wait : kind.m_waits)
+        for (int round = 0; round < 2; ++round)
         {
-            const Performer creature(wait.m_pKind);
-            creature->m_pCommonInfo->AddEventCallback(
-                event, [](void*, const char*, const char*) { ++s_calls; }, nullptr);
-            s_calls = 0;
-            if (wait.m_pState)
-                creature->RequestState(-1, wait.m_pState, 200, 0);
+            for (int frame = 0; frame < 25; ++frame)
+            {
+                beast.Raise("bIdle");
+                Step();
+            }
+            beast.Forget();
+            bool isAccepted = !wait.m_pRequest;
             EXPECT_TRUE(RunUntil(
                 [&]
                 {
-                    if (wait.m_pFlag)
-                        creature->SetParamFlag(wait.m_pFlag);
-                    return s_calls > 0;
+                    isAccepted = isAccepted || beast->RequestState(-1, wait.m_pRequest, 200, 0);
+                    beast.Raise(isAccepted ? wait.m_pFlag : "bIdle");
+                    beast.Raise(wait.m_pOther);
+                    return std::ranges::all_of(wait.m_events,
+                                               [&](const char* event) { return beast.HasHeard(event); });
                 },
-                6))
-                << wait.m_pKind << " never sends " << event;
+                8))
+                << wait.m_events[0] << ", round " << round;
         }
 }
+
+INSTANTIATE_TEST_SUITE_P(All, CreatureFigureScene, testing::ValuesIn(Kinds),
+                         [](const auto& kind) { return std::string(kind.param.m_pName); });

@@ -130,7 +130,7 @@ AnimData MakeGait(const BodyPlan& plan, const Stride& stride);
 // The mesh of a plan. What it is made of:
 //
 //     "skin", "chitin", "scales", "fur", "bark" and "rock", all in the colours of the shapes; "shroud", a
-//     cloth with a ragged hem, seen from both sides; "glow", which needs no light
+//     cloth with a ragged hem, and "wing", both seen from either side; "glow", which needs no light
 class Sculpture
 {
 public:

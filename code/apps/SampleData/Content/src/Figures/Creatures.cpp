@@ -11,7 +11,9 @@ static constexpr struct
     void (*m_pfnMake)(PackWriter&, LevelData&);
 } Kinds[] = {
     { "BigSpider", MakeBigSpider },
+    { "Pixlet", MakePixlet },
     { "SmallSpider", MakeSmallSpider },
+    { "Wraithel", MakeWraithel },
 };
 
 LevelData::Node& AddCreature(PackWriter& pack, LevelData& level, const std::string& kind,

@@ -69,17 +69,21 @@ const Hide Hides[] = {
 };
 
 // Whole at its top, and in tatters below.
-void AddShroud(PackWriter& pack)
+std::uint32_t GetShroudTexel(int x, int y)
 {
-    AddTexture(pack, "hide_shroud",
-               Picture(ReliefSize, ReliefSize,
-                       [](int x, int y)
-                       {
-                           const float thread = 0.8f + 0.2f * CloudsAt(4 * x % ReliefSize, y / 2, 8);
-                           const float down = float(y) / ReliefSize;
-                           const bool isTorn = CloudsAt(2 * x % ReliefSize, y / 3, 9) < 1.5f * down - 0.75f;
-                           return MakeTexel({ 1, 1, 1 }, thread) & (isTorn ? 0xFFFFFF : 0xFFFFFFFF);
-                       }));
+    const float thread = 0.8f + 0.2f * CloudsAt(4 * x % ReliefSize, y / 2, 8);
+    const bool isTorn = CloudsAt(2 * x % ReliefSize, y / 3, 9) < 1.5f * y / ReliefSize - 0.75f;
+    return MakeTexel({ 1, 1, 1 }, thread) & (isTorn ? 0xFFFFFF : 0xFFFFFFFF);
+}
+
+// Thin skin, with veins that branch from its middle.
+std::uint32_t GetWingTexel(int x, int y)
+{
+    const float across = std::fabs(x / Texels - 1);
+    const float rib =
+        SmoothRamp(std::fabs(std::fmod(6 * (across + y / (2 * Texels)), 1.0f) - 0.5f), 0.1f, 0.02f);
+    const float vein = std::max(GetVein(CloudsAt(x, y, 11), 0.012f), rib);
+    return MakeTexel({ 1, 1, 1 }, 0.95f - 0.3f * vein);
 }
 }
 
@@ -91,10 +95,16 @@ MaterialData MakeHide(PackWriter& pack, const std::string& hide)
         return { .m_shaders = "unlit", .m_textures = { { "t_colour", "white" } } };
     const std::string texture = "hide_" + hide;
     const bool isNew = !pack.Has(RESTYPE_TEXTURE, texture);
+    if (hide == "wing")
+    {
+        if (isNew)
+            AddTexture(pack, texture, Picture(ReliefSize, ReliefSize, GetWingTexel));
+        return { .m_textures = { { "t_colour", texture } }, .m_states = { { "r_cullMode", D3DCULL_NONE } } };
+    }
     if (hide == "shroud")
     {
         if (isNew)
-            AddShroud(pack);
+            AddTexture(pack, texture, Picture(ReliefSize, ReliefSize, GetShroudTexel));
         AddMaterialShaders(pack, { "flapping" });
         return { .m_shaders = "flapping",
                  .m_textures = { { "t_colour", texture } },

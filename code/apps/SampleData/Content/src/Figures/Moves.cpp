@@ -1,5 +1,7 @@
 #include "SampleData/Content/src/Figures/Moves.h"
 
+#include "SampleData/Content/Effects.h"
+
 #include <algorithm>
 #include <cctype>
 
@@ -40,21 +42,38 @@ void WriteMoves(PackWriter& pack, const std::string& kind, const BodyPlan& plan,
     AnimLayersWriter writer(info);
     for (MoveLayer& layer : layers)
     {
-        for (MoveRow& row : layer.m_rows)
-        {
-            SetFolder(row.m_output, folder);
-            info.AddParam(row.m_flag); // also where no other state can lead there
-        }
+        for (std::vector<MoveRow>* rows : { &layer.m_rows, &layer.m_heldRows })
+            for (MoveRow& row : *rows)
+            {
+                SetFolder(row.m_output, folder);
+                info.AddParam(row.m_flag); // also where no other state can lead there
+            }
         MoveTreeData tree(info);
         for (const auto& [from, to, link] : layer.m_links)
             tree.Link(from, to, link);
+        for (const MoveRow& row : layer.m_heldRows)
+            for (const MoveRow& from : layer.m_rows)
+                if (!from.m_once)
+                    tree.Link(from.m_state, row.m_state, { .m_milliseconds = 120, .m_if = row.m_flag });
         tree.AddRows(layer.m_rows);
+        for (const MoveRow& row : layer.m_heldRows)
+        {
+            MoveTreeData::State& state = tree.Loop(row.m_state, row.m_output);
+            for (const MoveMarker& marker : row.m_markers)
+                state.Marker(marker.m_event, marker.m_position, marker.m_value);
+            tree.Link(row.m_state, layer.m_rows[0].m_state, { .m_unless = row.m_flag });
+        }
         const std::string name = folder + ToLower(layer.m_name);
         tree.Write(pack, name);
         writer.AddTree(layer.m_name, name, plan.GetSkeleton().GetMask("Root"), layer.m_options);
     }
     writer.Write(pack, folder + "layers");
     info.Write(pack);
+}
+
+LevelData::Node& DefineBurst(LevelData& level, const std::string& name, const std::string& effect)
+{
+    return DefineEffect(level, name, effect, true).Set("DefaultState", "On");
 }
 
 LevelData::Node& DefineAttributes(LevelData& level, const std::string& kind, float targetVolume)

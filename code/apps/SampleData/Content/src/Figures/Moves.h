@@ -25,6 +25,9 @@ struct MoveLayer
     std::vector<MoveRow> m_rows;
     LayerOptions m_options = {};
     std::vector<Link> m_links = {}; // go before those of the rows
+    // Cycles that are left only when their own flag is no longer raised, whatever others are. Then the first
+    // row follows.
+    std::vector<MoveRow> m_heldRows = {};
 };
 
 // A flinch that is laid over all else, and starts again whenever its weight has been 0. Its state is
@@ -39,5 +42,10 @@ void WriteMoves(PackWriter& pack, const std::string& kind, const BodyPlan& plan,
 // "<kind>_Attributes", and "Globals_<kind>", which lets it be targeted.
 LevelData::Node& DefineAttributes(LevelData& level, const std::string& kind, float targetVolume = 1);
 
+// An effect that plays once as soon as somebody makes it.
+LevelData::Node& DefineBurst(LevelData& level, const std::string& name, const std::string& effect);
+
 void MakeBigSpider(PackWriter& pack, LevelData& level);
 void MakeSmallSpider(PackWriter& pack, LevelData& level);
+void MakeWraithel(PackWriter& pack, LevelData& level);
+void MakePixlet(PackWriter& pack, LevelData& level);
