@@ -26,7 +26,7 @@ struct SteeringMember
     SteeringOwner* m_pOwner;
     SteeringPoint m_points[FanSize];
     int m_pointCount;
-    int m_invalidCount;
+    bool m_isObstructed; // by another, on a way that is clear but for him
     SteeringPoint m_chosen;
 
     Vec3 GetPosition() const { return m_pOwner->m_pTransform->GetTranslation(); }
@@ -35,35 +35,41 @@ struct SteeringMember
 
 PooledList<SteeringMember> s_members;
 
-// The grid under a point that the member may head for, else null. `ownGrid` is the one under him.
-const NavData* FindGridOfValidPoint(const SteeringMember& member, const NavData* ownGrid, const Vec3& point)
+// The grid under a point; null also when the member is as good as there.
+const NavData* FindGround(const SteeringMember& member, const Vec3& point)
 {
     constexpr float LeastDistance = 0.5f;
+    return Distance(point, member.GetPosition()) < LeastDistance
+               ? nullptr
+               : NavMgr::FindNavDataAt(member.m_pOwner->m_cell, point, GroundTolerance);
+}
+
+// Whether the ground is free from the member to a point, and from there to his goal. Both walks together cost
+// more than all else here, so it is asked only about a point on which something depends. `ownGrid` is the one
+// under the member.
+bool IsClear(const SteeringMember& member, const NavData* ownGrid, const Vec3& point)
+{
     constexpr float SightHeight = 0.25f;
-    const SteeringOwner& owner = *member.m_pOwner;
-    if (!ownGrid || Distance(point, member.GetPosition()) < LeastDistance)
-        return nullptr;
-    const NavData* const grid = NavMgr::FindNavDataAt(owner.m_cell, point, GroundTolerance);
-    const bool clear = grid && !NavGridSegmentBlocked(member.GetPosition(), point, SightHeight, ownGrid) &&
-                       !NavGridSegmentBlocked(point, owner.m_goal, SightHeight, grid);
-    return clear ? grid : nullptr;
+    const NavData* const grid = FindGround(member, point);
+    return ownGrid && grid && !NavGridSegmentBlocked(member.GetPosition(), point, SightHeight, ownGrid) &&
+           !NavGridSegmentBlocked(point, member.m_pOwner->m_goal, SightHeight, grid);
 }
 
 // A fan from one side through straight ahead.
-void ComputePoints(SteeringMember& member, const NavData* ownGrid)
+void ComputePoints(SteeringMember& member)
 {
     const SteeringOwner& owner = *member.m_pOwner;
     const Vec3 side = WorldUp.Cross(owner.m_desiredDirection);
     if (side.IsZero())
         return;
     const Vec3 spoke = side.Normalized() * owner.m_radius;
-    member.m_pointCount = member.m_invalidCount = 0;
+    member.m_pointCount = 0;
     for (int i = 0; i < FanSize; ++i)
     {
         Vec3 point =
             member.GetPosition() + RotateAboutVertical(spoke, -FanStepDegrees * DegreesToRadians * i);
         NavCell cell;
-        const NavData* const grid = FindGridOfValidPoint(member, ownGrid, point);
+        const NavData* const grid = FindGround(member, point);
         if (!grid || !grid->WorldToCell(point, &cell))
             continue;
         point.y = grid->GetCellHeight(cell);
@@ -71,7 +77,7 @@ void ComputePoints(SteeringMember& member, const NavData* ownGrid)
     }
 }
 
-void CheckAgainstOthers(const SteeringMember& member, SteeringPoint& point)
+void CheckAgainstOthers(const SteeringMember& member, std::span<SteeringPoint> points)
 {
     constexpr float CrowdedMargin = 1;
     for (const SteeringMember& other : s_members)
@@ -79,14 +85,16 @@ void CheckAgainstOthers(const SteeringMember& member, SteeringPoint& point)
         if (other.m_handle.m_id == member.m_handle.m_id ||
             other.m_handle.m_id == member.m_pOwner->m_ignored.m_id)
             continue;
-        const float squared = (other.GetPosition() - point.m_position).LengthSquared();
+        const Vec3 position = other.GetPosition();
         const float radius = other.m_pOwner->m_radius;
-        if (squared <= radius * radius)
+        for (SteeringPoint& point : points)
         {
-            point.m_valid = false;
-            return;
+            const float squared = (position - point.m_position).LengthSquared();
+            if (squared <= radius * radius)
+                point.m_valid = false;
+            else
+                point.m_crowded |= squared <= (radius + CrowdedMargin) * (radius + CrowdedMargin);
         }
-        point.m_crowded |= squared <= (radius + CrowdedMargin) * (radius + CrowdedMargin);
     }
 }
 
@@ -94,15 +102,13 @@ void Evaluate(SteeringMember& member, const NavData* ownGrid)
 {
     SteeringPoint& chosen = member.m_chosen;
     if (chosen.m_valid)
-        CheckAgainstOthers(member, chosen);
-    if (chosen.m_valid && !FindGridOfValidPoint(member, ownGrid, chosen.m_position))
-        chosen.m_valid = false;
-    for (SteeringPoint& point : member.GetPoints())
-        if (point.m_valid)
-        {
-            CheckAgainstOthers(member, point);
-            member.m_invalidCount += !point.m_valid;
-        }
+        CheckAgainstOthers(member, { &chosen, 1 });
+    chosen.m_valid = chosen.m_valid && IsClear(member, ownGrid, chosen.m_position);
+
+    CheckAgainstOthers(member, member.GetPoints());
+    member.m_isObstructed =
+        std::ranges::any_of(member.GetPoints(), [&](const SteeringPoint& point)
+                            { return !point.m_valid && IsClear(member, ownGrid, point.m_position); });
 }
 
 bool GetDirectionTo(const SteeringMember& member, const SteeringPoint& point, Vec3* out)
@@ -112,7 +118,7 @@ bool GetDirectionTo(const SteeringMember& member, const SteeringPoint& point, Ve
 }
 
 // Once he has chosen a side he keeps to it, or he would waver in front of whoever is in his way.
-void ImproveChosenPoint(SteeringMember& member)
+void ImproveChosenPoint(SteeringMember& member, const NavData* ownGrid)
 {
     const Vec3& desired = member.m_pOwner->m_desiredDirection;
     const auto isOnTheLeft = [&](const Vec3& direction)
@@ -127,7 +133,7 @@ void ImproveChosenPoint(SteeringMember& member)
             (hasChosen && isOnTheLeft(direction) != isOnTheLeft(chosenDirection)))
             continue;
         const float agreement = std::clamp(direction.Dot(desired), -1.0f, 1.0f);
-        if (agreement > best)
+        if (agreement > best && IsClear(member, ownGrid, point.m_position))
         {
             best = agreement;
             member.m_chosen = point;
@@ -135,14 +141,14 @@ void ImproveChosenPoint(SteeringMember& member)
     }
 }
 
-void Choose(SteeringMember& member)
+void Choose(SteeringMember& member, const NavData* ownGrid)
 {
     SteeringOwner& owner = *member.m_pOwner;
     owner.m_steeringDirection = owner.m_desiredDirection;
     owner.m_hasSteering = true;
-    if (member.m_invalidCount == 0)
+    if (!member.m_isObstructed)
         return;
-    ImproveChosenPoint(member);
+    ImproveChosenPoint(member, ownGrid);
     Vec3 direction;
     owner.m_hasSteering = GetDirectionTo(member, member.m_chosen, &direction);
     if (owner.m_hasSteering)
@@ -189,8 +195,8 @@ void SteeringMgr::Update(const GDBHandle* handle)
             continue;
         const NavData* const ownGrid =
             NavMgr::FindNavDataAt(member.m_pOwner->m_cell, member.GetPosition(), GroundTolerance);
-        ComputePoints(member, ownGrid);
+        ComputePoints(member);
         Evaluate(member, ownGrid);
-        Choose(member);
+        Choose(member, ownGrid);
     }
 }
