@@ -47,6 +47,11 @@ bool Relocate(Resource* anim, std::size_t size, int frameCount)
         block.m_state = i == 0 ? ANIM_BLOCK_READY : ANIM_BLOCK_ABSENT;
         if (!image.Resolve(block.m_pFrames, anim, anim->m_keysPerBlock))
             return false;
+        // With a wrong block count, a frame table would be taken for further blocks.
+        const void* const table = block.m_pFrames;
+        const void* const tableEnd = block.m_pFrames + anim->m_keysPerBlock;
+        if (table < anim->m_pBlocks + anim->m_blockCount && tableEnd > anim->m_pBlocks)
+            return false;
     }
     if (frameCount == 0)
         return true;
