@@ -13,7 +13,7 @@
 
 #include <cmath>
 
-inline Quat Turn(const Vec3& axis, float degrees)
+static inline Quat Turn(const Vec3& axis, float degrees) // not the figures' own, which is a matrix
 {
     return QuatFromAxisAngle(axis, degrees * DegreesToRadians);
 }
