@@ -42,6 +42,7 @@
 #include "Npc/AnimNPC.h"
 #include "Npc/BramholdBikeNPC.h"
 #include "Npc/Grimcloak2.h"
+#include "Npc/Gloomshard.h"
 #include "Npc/GrimcloakFlying.h"
 #include "Npc/NeutralNPC.h"
 #include "Npc/PathFollowNPC.h"
@@ -124,7 +125,7 @@ constexpr EntityType Types[] = {
     { "Sessith", CreateNothing },
     { "Pixlet", Pixlet::Create },
     { "Troll", CreateNothing },
-    { "Gloomshard", CreateNothing },
+    { "Gloomshard", Gloomshard::Create },
     { "SnarlockAnimNPC", AnimNPC::CreateSnarlock },
     { "VelmiraAnimNPC", AnimNPC::CreateVelmira },
     { "TobbinAnimNPC", AnimNPC::CreateTobbin },

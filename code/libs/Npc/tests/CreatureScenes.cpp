@@ -23,6 +23,7 @@ struct Kind
     const char* m_pType;
     std::vector<std::string> m_shows; // states of its move tree, in a fight with a hero who stands still
     std::vector<int> m_hurtBy = {};   // spells; empty: all
+    bool m_dies = true;
     bool m_hurtsHero = true;
     int m_experience = 0;       // for its death; below 0: nobody is credited
     float m_secondsToGo = 0.1f; // from its last hit
@@ -42,6 +43,12 @@ const Kind Kinds[] = {
       .m_experience = 20,
       .m_secondsToGo = 5,
       .m_pfnDescribe = [](LevelData::Node& beast) { beast.Set("MovingTurretAttack", true); } },
+    { .m_pType = "Gloomshard",
+      .m_shows = { "0", "1" },
+      .m_hurtBy = { SPELL_NONE },
+      .m_dies = false,
+      .m_secondsToFight = 60,
+      .m_pfnDescribe = [](LevelData::Node& beast) { beast.SetItems("NPCAttributes", { "Keen" }); } },
 };
 
 constexpr float Health = 40;
@@ -67,6 +74,9 @@ protected:
             .Set("ChanceOfAttack", 100.0f)
             .Set("AttackProbability", 100.0f)
             .Set("MinWaitDistance", 4.0f)
+            .Set("MortarAttackProbability", 30.0f)
+            .Set("MissileAttackProbability", 30.0f)
+            .Set("DolorixAttackProbability", 40.0f)
             .Set("MovementSpeed", 6.0f)
             .Set("Accuracy", 100.0f)
             .Set("XpKill", static_cast<float>(GetParam().m_experience));
@@ -146,17 +156,20 @@ TEST_P(CreatureScene, IsHurtByItsSpellsAlone)
     {
         const NPC* const beast = Spawn();
         Run(0.2f);
+        const float health = beast->m_health;
         Hit(*beast, spell, 1);
         Step();
         const std::vector<int>& hurtBy = GetParam().m_hurtBy;
         const bool hurts = hurtBy.empty() || std::ranges::count(hurtBy, spell);
-        EXPECT_EQ(beast->m_health, Health - hurts) << "spell " << spell;
+        EXPECT_EQ(beast->m_health, health - hurts) << "spell " << spell;
         KillEntity(false, "Beast");
     }
 }
 
 TEST_P(CreatureScene, DiesOnceAndIsGone)
 {
+    if (!GetParam().m_dies)
+        GTEST_SKIP();
     EnterYard();
     const NPC* const beast = Spawn();
     const GDBHandle handle = beast->m_handle;
