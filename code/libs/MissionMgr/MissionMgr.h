@@ -113,6 +113,10 @@ public:
 
     static float GetStumbleBlend(const NameKey& name); // -1 for an animation that is no stumble
 
+    // Another hero in the first one's place, who keeps what was found. False, and no change, without creation
+    // data of that name.
+    static bool ReplacePlayer(const NameKey& name);
+
     // ---- What is saved. Chunks are made when they are first asked for.
 
     static int GetMissionIndex(const NameKey& name);

@@ -4,6 +4,7 @@
 #include "Game/GameSettings.h"
 #include "Game/StaticTables.h"
 #include "GameDB/NamedDataItems.h"
+#include "GameUtils/GameUtils.h"
 #include "GameUtils/OnScreenText.h"
 #include "LevelMgr/LevelMgr.h"
 #include "LevelMgr/SaveMgr.h"
@@ -15,6 +16,7 @@
 #include "Player/PlayerStats.h"
 #include "Region/EventRecord.h"
 #include "Spells/SpellType.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
 
 #include <cstring>
 #include <iterator>
@@ -249,6 +251,24 @@ void WritePlayerStats()
 {
     if (Player* player = PlayerMgr::GetCurrentPlayer(); player && player->m_callbacks.m_pfnWriteStats)
         player->m_callbacks.m_pfnWriteStats(player->m_callbacks.m_pOwner);
+}
+
+bool MissionMgr::ReplacePlayer(const NameKey& name)
+{
+    if (!LevelMgr::FindActiveNamedData(name.GetText()))
+        return false;
+    if (Player* const former = PlayerMgr::GetFirstPlayer())
+    {
+        WritePlayerStats();
+        const GDBHandle handle = former->m_handle;
+        PlayerMgr::RemovePlayer(handle);
+        CeFrontEndMgr::UnlinkGameObject(former);
+        GameDB::Terminate(&handle);
+    }
+    CreateEntity(name);
+    if (Player* const hero = PlayerMgr::GetFirstPlayer(); hero && hero->m_callbacks.m_pfnReadStats)
+        hero->m_callbacks.m_pfnReadStats(hero->m_callbacks.m_pOwner);
+    return true;
 }
 
 void MissionMgr::RequestMission(const char* location, const char* mission, bool fresh)

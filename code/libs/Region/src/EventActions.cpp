@@ -15,7 +15,7 @@
 #include "Player/PlayerMgr.h"
 #include "Region/EventRegion.h"
 #include "Region/src/EventLocal.h"
-#include "Region/src/RegionMovies.h"
+#include "Region/RegionMovies.h"
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderSettings.h"
 

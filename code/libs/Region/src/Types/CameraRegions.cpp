@@ -11,7 +11,7 @@
 #include "Player/PlayerMgr.h"
 #include "Region/RegionTypes.h"
 #include "Region/src/RegionLocal.h"
-#include "Region/src/RegionMovies.h"
+#include "Region/RegionMovies.h"
 
 #include <utility>
 

@@ -1,0 +1,216 @@
+#include "Cast.h"
+
+#include "Camera/CameraMgr.h"
+#include "Entity/Spawner2.h"
+#include "GameUtils/GameUtils.h"
+#include "PathMgr/Path.h"
+#include "Player/PlayerMgr.h"
+#include "Region/RegionMgr.h"
+#include "ScriptTools.h"
+
+#include <cfloat>
+
+void TakeOver(Grimcloak2* soldier)
+{
+    if (!soldier)
+        return;
+    soldier->SetType(GC2_TYPE_SCRIPTED);
+    soldier->ClearScriptedRequest();
+}
+
+void SetSoldierType(Grimcloak2* soldier, GC2_TYPE type)
+{
+    if (soldier)
+        soldier->SetType(type);
+}
+
+void SendTo(Grimcloak2* soldier, const char* locator, bool faceAsLocator)
+{
+    Vec3 position;
+    if (!soldier || !GetLocatorPosition(locator, &position))
+        return;
+    const Vec3 facing = GetLocatorMatrix(locator).GetRow(2);
+    TakeOver(soldier);
+    soldier->RequestMoveToPos(position, faceAsLocator ? &facing : nullptr);
+}
+
+void SendToCover(Grimcloak2* soldier, const char* locator)
+{
+    Vec3 position;
+    if (!soldier || !GetLocatorPosition(locator, &position))
+        return;
+    TakeOver(soldier);
+    soldier->RequestMoveToCover(position);
+}
+
+void SendAlongPath(Grimcloak2* soldier, const char* name, const EscortSettings& settings)
+{
+    Path* const path = EntityRef<Path>::Find(name).Get();
+    if (!soldier || !path)
+        return;
+    TakeOver(soldier);
+    soldier->RequestEscortAlongPath(&settings, path);
+}
+
+void FollowHeroTo(Grimcloak2* soldier, const char* locator, float distance)
+{
+    Vec3 position;
+    const Player* const hero = PlayerMgr::GetCurrentPlayer();
+    if (!soldier || !hero || !GetLocatorPosition(locator, &position))
+        return;
+    soldier->SetType(GC2_TYPE_SCRIPTED);
+    soldier->RequestFollowToPos(position, hero->m_handle, distance);
+}
+
+void TakeHighCover(Grimcloak2* soldier, const char* locator, GC2_TYPE side)
+{
+    Vec3 position = {};
+    Quat rotation = QuatIdentity;
+    if (!soldier || !GetCreationTransform(locator, &position, &rotation))
+        return;
+    soldier->SetType(side);
+    soldier->SetObjectivePosition(position, &rotation);
+}
+
+void Companions::Find(const char* tobbin, const char* velmira)
+{
+    m_tobbin = EntityRef<Grimcloak2>::Find(tobbin);
+    m_velmira = EntityRef<Grimcloak2>::Find(velmira);
+}
+
+void Companions::FindOrMake(const char* tobbin, const char* velmira)
+{
+    CreateEntities({ tobbin, velmira });
+    Find(tobbin, velmira);
+}
+
+void Companions::SetType(GC2_TYPE type) const
+{
+    for (Grimcloak2* companion : Get())
+        SetSoldierType(companion, type);
+}
+
+void Companions::TakeOver() const
+{
+    for (Grimcloak2* companion : Get())
+        ::TakeOver(companion);
+}
+
+void Companions::SendTo(const char* tobbinLocator, const char* velmiraLocator) const
+{
+    ::SendTo(m_tobbin.Get(), tobbinLocator);
+    ::SendTo(m_velmira.Get(), velmiraLocator);
+}
+
+void Companions::SendToCover(const char* tobbinLocator, const char* velmiraLocator) const
+{
+    ::SendToCover(m_tobbin.Get(), tobbinLocator);
+    ::SendToCover(m_velmira.Get(), velmiraLocator);
+}
+
+void Companions::FollowHeroTo(const char* locator, float tobbinDistance, float velmiraDistance) const
+{
+    ::FollowHeroTo(m_tobbin.Get(), locator, tobbinDistance);
+    ::FollowHeroTo(m_velmira.Get(), locator, velmiraDistance);
+}
+
+void Companions::KnockBackFrom(const Vec3& point) const
+{
+    for (Grimcloak2* companion : Get())
+        if (companion)
+            companion->KnockBackFrom(point);
+}
+
+bool Companions::AreInRegion(const char* region) const
+{
+    for (const Grimcloak2* companion : Get())
+        if (companion && !RegionMgr::IsPointInRegion(region, companion->GetPosition()))
+            return false;
+    return true;
+}
+
+void BlastAt(const char* locator, const Companions& companions, float shake, float seconds)
+{
+    Vec3 point;
+    if (!GetLocatorPosition(locator, &point))
+        return;
+    if (Player* const hero = PlayerMgr::GetCurrentPlayer())
+        hero->GetHit(point);
+    companions.KnockBackFrom(point);
+    CameraMgr::StartShake(shake, seconds);
+}
+
+int CountEnemies(int companions)
+{
+    return g_grimcloakCount - g_scriptedNpcCount - companions;
+}
+
+bool IsAnyNPCInRegion(const char* region)
+{
+    bool found = false;
+    ForEachEnemy([&](const Grimcloak2& enemy)
+                 { found |= RegionMgr::IsPointInRegion(region, enemy.GetPosition()); });
+    return found;
+}
+
+GDBHandle FindNearestNPCAhead(const Grimcloak2& searcher, bool anyHeight)
+{
+    constexpr float Below = 1;
+    const Vec3 origin = searcher.GetPosition();
+    GDBHandle nearest;
+    float best = FLT_MAX;
+    const auto compare = [&](const Grimcloak2& enemy)
+    {
+        const Vec3 way = enemy.GetPosition() - origin;
+        const float distance = way.Length();
+        const bool counts = anyHeight ? way.x <= 0 : way.y >= -Below;
+        if (counts && distance <= best && way.Dot(searcher.GetForward()) >= 0)
+        {
+            best = distance;
+            nearest = enemy.m_handle;
+        }
+    };
+    ForEachEnemy(compare);
+    return nearest;
+}
+
+Grimcloak2* GetWaveSoldier(Spawner2Wave* wave, int member)
+{
+    const Spawner2Member* const soldier = wave ? wave->GetMember(member) : nullptr;
+    return soldier ? soldier->GetGrimcloak2() : nullptr;
+}
+
+void GiveStorySpells()
+{
+    Player* const hero = PlayerMgr::GetCurrentPlayer();
+    if (!hero)
+        return;
+    constexpr std::pair<SpellType, const char*> spells[] = {
+        { SPELL_DISARMIS, "Disarmis_Aldren" }, { SPELL_IGNIVEX, "Ignivex_Aldren" },
+        { SPELL_SAXIFEX, "Saxifex_Aldren" },   { SPELL_DOLORIX, "Dolorix_Aldren" },
+        { SPELL_TARDIVIA, "Tardivia_Aldren" },
+    };
+    for (const auto& [type, descriptor] : spells)
+        hero->m_loadout.AddSpell(type, descriptor);
+}
+
+void LockPlayer()
+{
+    if (Player* const hero = PlayerMgr::GetCurrentPlayer())
+        hero->m_cinematicLock = true;
+}
+
+void ShowBossBar(const NPC* boss, const char* nameTextId)
+{
+    HealthBar& bar = CameraMgr::GetHealthBar(HEALTH_BAR_BOSS);
+    bar.m_visible = boss && boss->m_maxHealth > 0;
+    if (!bar.m_visible)
+        return;
+    bar.SetName(nameTextId);
+    CameraMgr::SetHealthBar(HEALTH_BAR_BOSS, boss->m_health, boss->m_maxHealth);
+}
+
+void HideBossBar()
+{
+    CameraMgr::GetHealthBar(HEALTH_BAR_BOSS).m_visible = false;
+}

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "GameDB/EntityRef.h"
+#include "Npc/Grimcloak2.h"
+
+#include <array>
+
+struct BossEntity;
+struct Spawner2Wave;
+
+// Those whom the missions' scripts order about. Whoever is missing, or gone, is skipped.
+
+// ---- One soldier; all of these take null.
+
+// He is scripted from now on, and has no request.
+void TakeOver(Grimcloak2* soldier);
+void SetSoldierType(Grimcloak2* soldier, GC2_TYPE type);
+// These take him over first. Nothing without such a locator.
+void SendTo(Grimcloak2* soldier, const char* locator, bool faceAsLocator = false);
+void SendToCover(Grimcloak2* soldier, const char* locator);
+void SendAlongPath(Grimcloak2* soldier, const char* path, const EscortSettings& settings);
+void FollowHeroTo(Grimcloak2* soldier, const char* locator, float distance);
+// High cover to that side, as the locator stands and faces.
+void TakeHighCover(Grimcloak2* soldier, const char* locator, GC2_TYPE side);
+
+// ---- The two companions
+
+struct Companions
+{
+    EntityRef<Grimcloak2> m_tobbin;
+    EntityRef<Grimcloak2> m_velmira;
+
+    void Find(const char* tobbin, const char* velmira);
+    void FindOrMake(const char* tobbin, const char* velmira);
+    std::array<Grimcloak2*, 2> Get() const
+    {
+        return { m_tobbin.Get(), m_velmira.Get() };
+    } // either may be null
+    void SetType(GC2_TYPE type) const;
+    void TakeOver() const;
+    void SendTo(const char* tobbinLocator, const char* velmiraLocator) const;
+    void SendToCover(const char* tobbinLocator, const char* velmiraLocator) const;
+    void FollowHeroTo(const char* locator, float tobbinDistance, float velmiraDistance) const;
+    void KnockBackFrom(const Vec3& point) const;
+    bool AreInRegion(const char* region) const; // both; who is missing counts as there
+};
+
+// The hero and the companions stagger away from there, unhurt, and the camera shakes for so many seconds.
+// Nothing without the locator.
+void BlastAt(const char* locator, const Companions& companions, float shake, float seconds);
+
+// ---- The enemies: living soldiers of the other side. Scripted characters and companions are none.
+
+// Those that the game has made and not yet freed, less so many companions.
+int CountEnemies(int companions);
+// In the order in which they came.
+template<class Visit> // void(Grimcloak2&)
+void ForEachEnemy(Visit visit)
+{
+    for (TargetEntry& target : TargetMgr::GetTargets(TargetCategory::Evil))
+        if (Grimcloak2* const soldier = EntityRef<Grimcloak2>(target.m_handle).Get();
+            soldier && soldier->m_health > 0 && !soldier->IsScripted())
+            visit(*soldier);
+}
+bool IsAnyNPCInRegion(const char* region);
+// Not those behind him, nor, unless `anyHeight`, those more than a metre below; with it, none towards +x.
+GDBHandle FindNearestNPCAhead(const Grimcloak2& searcher, bool anyHeight);
+Grimcloak2* GetWaveSoldier(Spawner2Wave* wave, int member); // null when he is none, or gone
+
+// ---- The hero
+
+// The five spells that the story has taught him by its later chapters.
+void GiveStorySpells();
+void LockPlayer(); // he takes no orders
+
+// ---- A boss's health, at the edge of the screen. Without him the bar is hidden.
+
+void ShowBossBar(const NPC* boss, const char* nameTextId);
+void HideBossBar();

@@ -1,0 +1,232 @@
+#include "ScriptTools.h"
+
+#include "Audio/AudioManager.h"
+#include "Camera/CameraMgr.h"
+#include "Camera/SplineCamera.h"
+#include "Entity/DestructableCover.h"
+#include "Entity/GameEffect.h"
+#include "Entity/Spawner2.h"
+#include "GameAudio/DialogueController.h"
+#include "GameDB/EntityRef.h"
+#include "GameDB/NamedDataItems.h"
+#include "GameUtils/GameUtils.h"
+#include "LevelMgr/LevelMgr.h"
+#include "MissionMgr/MissionMgr.h"
+#include "Npc/Grimcloak2.h"
+#include "Player/PlayerMgr.h"
+#include "Region/RegionMgr.h"
+#include "Region/RegionMovies.h"
+#include "ceFrontEnd/GameEventManager.h"
+#include "gfx/Gfx.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+
+void CreateEntities(std::initializer_list<const char*> names)
+{
+    for (const char* name : names)
+        CreateEntityIfAbsent(name);
+}
+
+void KillEntities(std::initializer_list<const char*> names)
+{
+    for (const char* name : names)
+        KillEntity(false, name);
+}
+
+bool IsHeroIn(const char* region)
+{
+    return RegionMgr::IsInRegion(region);
+}
+
+bool HasHeroReached(const char* region)
+{
+    return RegionMgr::IsInRegion(region) || RegionMgr::HasLeftRegion(region);
+}
+
+bool TakeRegion(const char* region)
+{
+    const bool inside = IsHeroIn(region);
+    if (inside)
+        KillEntity(false, region);
+    return inside;
+}
+
+DestructableCover* SetCoverStage(const char* name, int stage)
+{
+    DestructableCover* const cover = EntityRef<DestructableCover>::Find(name).Get();
+    if (cover && cover->m_stageCount > 0)
+        cover->GoToStage(stage >= 0 && stage < cover->m_stageCount ? stage : cover->m_stageCount - 1);
+    return cover;
+}
+
+void PlaceEntityAtLocator(const char* name, const char* locator)
+{
+    Vec3 position;
+    Grimcloak2* const soldier = EntityRef<Grimcloak2>::Find(name).Get();
+    if (soldier && GetLocatorPosition(locator, &position))
+        soldier->m_worldMatrix.SetTranslation(position);
+}
+
+bool GetLocatorPosition(const char* locator, Vec3* out)
+{
+    Vec3 position;
+    const bool found = GetCreationTransform(locator, &position);
+    if (found)
+        *out = position;
+    return found;
+}
+
+Matrix44 GetLocatorMatrix(const char* locator)
+{
+    Vec3 position = {};
+    Quat rotation = QuatIdentity;
+    if (!GetCreationTransform(locator, &position, &rotation))
+        return MatrixIdentity;
+    Matrix44 matrix;
+    MatrixFromQuatPos(&matrix, rotation, position);
+    return matrix;
+}
+
+void ReadReferences(const NamedData& node, PooledList<ScriptReference>* out)
+{
+    const int count = CountItems(node, "Reference");
+    for (int i = 0; i < count; ++i)
+        if (const NameKey name = node.GetStringOrNull(NameKey::MakeIndexed("Reference", i)); !name.IsNone())
+            out->PushBack({ .m_name = name });
+}
+
+void SetExitObjectiveMarker(bool on)
+{
+    GameEffect* const marker = EntityRef<GameEffect>::Find("M01_LOC_ExitLevel_Objective").Get();
+    if (!marker)
+        return;
+    PlayerMgr::RemoveObjectiveMarker(marker->m_handle);
+    if (on)
+    {
+        marker->Start();
+        PlayerMgr::AddObjectiveMarker(marker->m_handle);
+    }
+    else
+        marker->Stop(true);
+}
+
+void SetTargetEnabled(const GDBHandle& entity, bool on)
+{
+    NPC* const npc = NPC::Find(entity);
+    if (!npc)
+        return;
+    TargetMgr::UnregisterTarget(&npc->m_handle);
+    if (on)
+        TargetMgr::RegisterTarget(&npc->m_handle, &npc->m_targetable, npc->m_category);
+}
+
+bool IsSpawnerFinished(const char* name)
+{
+    const Spawner2* const spawner = EntityRef<Spawner2>::Find(name).Get();
+    return spawner && spawner->IsFinished();
+}
+
+bool IsSpawnerGone(const char* name)
+{
+    const Spawner2* const spawner = EntityRef<Spawner2>::Find(name).Get();
+    return spawner && spawner->IsCurrentWaveGone();
+}
+
+void KillSpawners(std::initializer_list<const char*> spawners)
+{
+    for (const char* name : spawners)
+        if (Spawner2* const spawner = EntityRef<Spawner2>::Find(name).Get())
+        {
+            spawner->m_stopAfterWave = true;
+            spawner->KillCurrentWaveMembers(false);
+            KillEntity(false, name);
+        }
+}
+
+bool IsPointOnScreen(const Vec3& point, float width, float height)
+{
+    Vec3 pixel;
+    if (!CameraMgr::ProjectToScreen(point, &pixel))
+        return false;
+    const float halfWidth = Gfx::GetBackBufferWidth() / 2.0f;
+    const float halfHeight = Gfx::GetBackBufferHeight() / 2.0f;
+    return std::abs(pixel.x / halfWidth - 1) < width && std::abs(pixel.y / halfHeight - 1) < height;
+}
+
+bool IsLocatorOnScreen(const char* locator, float width, float height)
+{
+    Vec3 position;
+    return GetLocatorPosition(locator, &position) && IsPointOnScreen(position, width, height);
+}
+
+void HideReticule()
+{
+    if (!CameraMgr::IsAimingSplineCameraActive())
+        return;
+    CameraMgr::SetReticuleState(RETICULE_HIDDEN);
+    static_cast<SplineCamera*>(CameraMgr::GetActiveCameraOwner())->m_flags |= SPLINE_CAMERA_RETICULE_HIDDEN;
+}
+
+bool PlayScreenMovie(const char* name, bool keepRunning)
+{
+    CeMovie* const movie = CeFrontEndMgr::FindMovieAndBind(name);
+    if (!movie || (keepRunning && !IsScreenMovieDone(name)))
+        return false;
+    PlayRegionMovie(movie, MovieWithListener);
+    return true;
+}
+
+bool IsScreenMovieDone(const char* name)
+{
+    return !CeFrontEndMgr::FindMovie(name) || HasMovieFinished(name);
+}
+
+bool HasMovieFinished(const char* name)
+{
+    CeMovie* const movie = CeFrontEndMgr::FindMovie(name);
+    const CePlayingMovie* const playing = movie ? CeFrontEndMgr::FindPlayingMovie(movie) : nullptr;
+    return movie && (!playing || playing->HasEnded());
+}
+
+static void FireFade(const char* event, float seconds)
+{
+    char text[32];
+    snprintf(text, sizeof text, "%g", seconds);
+    GameEventManager::Fire(event, text);
+}
+
+void FadeOut(float seconds)
+{
+    FireFade("FadeOut", seconds);
+}
+
+void FadeIn(float seconds)
+{
+    FireFade("FadeIn", seconds);
+}
+
+bool QueueDialogueLine(const char* line, std::uint32_t speaker)
+{
+    constexpr std::int32_t Kind = 3;
+    constexpr float Patience = 10; // seconds
+    return DialogueController::QueueSimpleDialogue(
+        Kind,
+        { .m_events = { AudioManager::GetIDFromString(line) }, .m_eventCount = 1, .m_speaker = speaker },
+        Patience);
+}
+
+bool ReadEventNumber(const char* data, int minimum, int maximum, int* out)
+{
+    if (!data)
+        return false;
+    int number;
+    const auto [end, error] = std::from_chars(data, data + strlen(data), number);
+    if (error != std::errc() || number < minimum || number > maximum)
+        return false;
+    *out = number;
+    return true;
+}

@@ -1,0 +1,97 @@
+#pragma once
+
+#include "Base/Math.h"
+#include "Base/Names.h"
+#include "Base/PooledList.h"
+#include "GameDB/GameDB.h"
+#include "GameSys/GameTimer.h"
+
+#include <initializer_list>
+
+struct DestructableCover;
+struct NamedData;
+
+// What the missions' scripts do with the things of their location. Everything goes by name, and is looked up
+// each time: what is missing, or has gone, skips that act alone. Main thread.
+
+// How far a state is that goes step by step. It belongs into the script's record; the state's enter phase
+// makes it anew.
+struct ScriptStep
+{
+    int m_step = 0;
+    float m_startTime = g_gameClock.m_totalSeconds;
+    std::uint32_t m_done = 0;
+
+    void GoTo(int step)
+    {
+        m_step = step;
+        m_startTime = g_gameClock.m_totalSeconds;
+    }
+    float GetSeconds() const { return g_gameClock.m_totalSeconds - m_startTime; } // in this step
+    // True at its first call for each number from 0 to 31.
+    bool Once(int number)
+    {
+        const std::uint32_t bit = 1u << number;
+        const bool first = !(m_done & bit);
+        m_done |= bit;
+        return first;
+    }
+};
+
+// ---- Things
+
+void CreateEntities(std::initializer_list<const char*> names); // those that are not there yet
+void KillEntities(std::initializer_list<const char*> names);
+
+// The hero is in that region. The second also counts one who has been there and left, the third ends the
+// region when it is true, so that the script acts once.
+bool IsHeroIn(const char* region);
+bool HasHeroReached(const char* region);
+bool TakeRegion(const char* region);
+bool IsInRegionNamed(const char* region, const Vec3& point);
+
+// To the last stage for one that it does not have. Null without such a cover.
+DestructableCover* SetCoverStage(const char* cover, int stage);
+void PlaceEntityAtLocator(const char* soldier, const char* locator);
+// False, and `out` untouched, without such creation data or its "Position".
+bool GetLocatorPosition(const char* locator, Vec3* out);
+Matrix44 GetLocatorMatrix(const char* locator); // the identity without one
+
+struct ScriptReference
+{
+    NameKey m_name;
+    GDBHandle m_handle;
+};
+void ReadReferences(const NamedData& node, PooledList<ScriptReference>* out); // its "Reference" items
+void SetExitObjectiveMarker(bool on);
+// Whether anybody may aim at it.
+void SetTargetEnabled(const GDBHandle& entity, bool on);
+
+// ---- Spawners
+
+// Each is false without such a spawner.
+bool IsSpawnerFinished(const char* spawner);
+bool IsSpawnerGone(const char* spawner); // nobody of its current wave is left, or it is finished
+// Sends its soldiers home, and ends it.
+void KillSpawners(std::initializer_list<const char*> spawners);
+
+// ---- The screen
+
+// By the share of half the screen's width and height that counts, from its middle.
+bool IsPointOnScreen(const Vec3& point, float width, float height);
+bool IsLocatorOnScreen(const char* locator, float width, float height);
+void HideReticule(); // of a chase in which he can aim
+
+// Once, in game time. False without such a movie, and with `keepRunning` while it plays.
+bool PlayScreenMovie(const char* movie, bool keepRunning = false);
+bool IsScreenMovieDone(const char* movie); // also true for one that is missing
+bool HasMovieFinished(const char* movie);  // it is there, and rests
+void FadeOut(float seconds);
+void FadeIn(float seconds);
+
+// ---- Talk
+
+bool QueueDialogueLine(const char* line, std::uint32_t speaker); // the id of an entity
+
+// The number that a game event brings. False, and `out` untouched, when it is none or outside the range.
+bool ReadEventNumber(const char* data, int minimum, int maximum, int* out);
