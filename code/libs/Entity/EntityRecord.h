@@ -4,7 +4,9 @@
 #include "Entity/EntityMgr.h"
 #include "GameSys/EntityFactory.h"
 
+#include <memory>
 #include <new>
+#include <span>
 
 struct RenderMgrModel;
 
@@ -40,6 +42,25 @@ template<class Entity>
 void TerminatePlainEntity(void* entity)
 {
     FreeEntity(static_cast<Entity*>(entity));
+}
+
+// New elements in the mission heap; no memory for none.
+template<class T>
+std::span<T> AllocArray(int count, const char* tag)
+{
+    if (count == 0)
+        return {};
+    T* const elements = static_cast<T*>(MemMgr::AllocChecked(count * sizeof(T), tag, HEAP_MISSION));
+    std::uninitialized_value_construct_n(elements, count);
+    return { elements, static_cast<std::size_t>(count) };
+}
+
+template<class T>
+void FreeArray(std::span<T>* array)
+{
+    if (!array->empty())
+        MemMgr::Free(array->data(), HEAP_MISSION);
+    *array = {};
 }
 
 // "Rotation" and "Position", each optional.

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "Base/PooledList.h"
 #include "Entity/EntityMgr.h"
 #include "GameDB/EntityRef.h"
 #include "GameDB/NamedData.h"
@@ -52,9 +51,9 @@ struct Spawner2Member
     bool m_closeObjective = false;
     bool m_notTargetable = false; // by other characters
     bool m_noReaction = false;
-    PooledList<NameKey> m_lstTriggeredRegions;
+    std::span<NameKey> m_triggeredRegions; // which he triggers
 
-    void Spawn(const Spawner2SquadSettings& settings, const PooledList<NameKey>& tetherRegions);
+    void Spawn(const Spawner2SquadSettings& settings, std::span<const NameKey> tetherRegions);
 
     Grimcloak2* GetGrimcloak2() const; // null when he is none, or gone
     bool HasSpecialArrival() const;
@@ -78,7 +77,7 @@ struct Spawner2Wave
     std::span<Spawner2Member> m_members;
     std::span<Spawner2Member> m_onCompleteChildren; // all come when the wave is complete
     const Spawner2SquadSettings* m_pSettings = nullptr;
-    PooledList<NameKey> m_lstTetherRegions;
+    std::span<NameKey> m_tetherRegions; // in which its soldiers take cover
     std::int32_t m_midWaveMemberNumber = 0;
     bool m_healthZeroFired = false;
     bool m_awareFired = false;

@@ -196,6 +196,7 @@ struct Grimcloak2 : NPC
     void SetAttackSpell(SpellType spell, int descriptor = -1); // of a scripted one; -1: his usual one
     void SetNearSelectorMode(int mode);                 // 0: he fights from 2 to 8 away; 1: from 1 to 4
     void AddCoverTetherRegion(const GDBHandle& region); // he takes cover in such regions only
+    void ClearCoverTetherRegions();
     // The matrix is turned half round.
     void SetTransformFromTrack(bool useMatrix, const Matrix44& matrix, AnimPoseOverride* requests);
     void StartDisflitstride();             // he vanishes for good

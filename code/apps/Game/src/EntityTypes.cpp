@@ -31,6 +31,7 @@
 #include "Entity/PlaceHolder.h"
 #include "Entity/Probe.h"
 #include "Entity/SlowMotionControl.h"
+#include "Entity/Spawner2.h"
 #include "Entity/SpellCastingTarget.h"
 #include "Entity/Switch.h"
 #include "Entity/Terrain.h"
@@ -108,7 +109,7 @@ constexpr EntityType Types[] = {
     { "Probe", Probe::Create },
     { "ReinforcementSpawner", CreateNothing },
     { "SlowMotionControl", SlowMotionControl::Create },
-    { "Spawner2", CreateNothing },
+    { "Spawner2", Spawner2::Create },
     { "Entity_SpellCastTarget", SpellCastingTarget::Create },
     { "Switch", Switch::Create },
     { "Terrain", Terrain::Create },

@@ -3,7 +3,6 @@
 #include "Entity/EntityRecord.h"
 #include "Region/RegionMgr.h"
 
-#include <memory>
 #include <span>
 #include <type_traits>
 
@@ -90,22 +89,3 @@ NameKey ReadName(const NamedData& node, const NameKey& key, const char* defaultT
 NameKey ReadItem(const NamedData& node, const char* key, int index, const char* defaultText = "");
 std::uint32_t ReadSoundEvent(const NamedData& node, const char* key); // 0: none
 bool ReadStartEnabled(const NamedData& node);
-
-// New elements in the mission heap; no memory for none.
-template<class T>
-std::span<T> AllocArray(int count, const char* tag)
-{
-    if (count == 0)
-        return {};
-    T* const elements = static_cast<T*>(MemMgr::AllocChecked(count * sizeof(T), tag, HEAP_MISSION));
-    std::uninitialized_value_construct_n(elements, count);
-    return { elements, static_cast<std::size_t>(count) };
-}
-
-template<class T>
-void FreeArray(std::span<T>* array)
-{
-    if (!array->empty())
-        MemMgr::Free(array->data(), HEAP_MISSION);
-    *array = {};
-}

@@ -134,6 +134,11 @@ void Grimcloak2::AddCoverTetherRegion(const GDBHandle& region)
     Soldier::Of(this).m_coverTetherRegions.PushBack(region);
 }
 
+void Grimcloak2::ClearCoverTetherRegions()
+{
+    Soldier::Of(this).m_coverTetherRegions.RemoveAll();
+}
+
 void Soldier::SetManualCover(int kind, const Vec3& position, const Vec3& cellPosition, const Vec3& facing)
 {
     auto& cover = m_actions.m_cover;

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "SampleData/Formats/LevelData.h"
+
+#include <string>
+#include <vector>
+
+// One who comes from a template: a node without a "Creation", such as DefineSoldier's.
+struct SentMember
+{
+    std::string m_template;
+    Vec3 m_position;
+    float m_degrees = 180;
+};
+
+struct SentWave
+{
+    std::vector<SentMember> m_members;
+    float m_delay = 0;  // seconds to the first
+    int m_initial = -1; // come together; -1: all
+    int m_maximum = -1; // alive at once; -1: any number
+    float m_rate = 1;   // seconds from one to the next
+    std::vector<std::string>
+        m_followers = {}; // templates of those who come when it is beaten, at their places
+};
+
+// A "Spawner2" that sends these waves one after the other. It is made at once, unless its "Creation" is
+// changed.
+LevelData::Node& AddSpawner(LevelData& level, const std::string& name, const std::vector<SentWave>& waves);
