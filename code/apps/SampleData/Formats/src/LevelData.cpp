@@ -85,8 +85,8 @@ LevelData::Node& LevelData::Node::SetItems(const char* key, const std::vector<st
 
 LevelData::Node& LevelData::Node::SetPlace(const Vec3& position, float degrees)
 {
-    return Set("Position", position)
-        .Set("Rotation", QuatFromAxisAngle({ 0, 1, 0 }, degrees * DegreesToRadians));
+    return Change("Position", position)
+        .Change("Rotation", QuatFromAxisAngle({ 0, 1, 0 }, degrees * DegreesToRadians));
 }
 
 LevelData::Node& LevelData::Node::Set(const NameKey& key, float value)

@@ -390,11 +390,13 @@ void UpdateHead(Soldier& soldier)
                         state != GC2_STATE_KO && state != GC2_STATE_GET_HIT;
     const TargetTrack& sensed = soldier.m_sensed;
     const bool isAlert = sensed.m_mode != TrackMode::None && !sensed.m_position.IsZero();
-    soldier.TrackHead(isFree && (isAlert || soldier.m_isTalking));
     const GC2_SCRIPTED_REQUEST request = soldier.m_scriptedRequest.m_id;
-    const bool looksElsewhere = soldier.m_isTalking || request == GC2_SCRIPTED_ESCORT_ALONG_PATH ||
-                                request == GC2_SCRIPTED_REQUEST_RESERAVO;
-    if (soldier.m_lookAt.m_active && !looksElsewhere)
+    const bool looksByRequest = state == GC2_STATE_SCRIPTED && (request == GC2_SCRIPTED_REQUEST_FOLLOWTOPOS ||
+                                                                request == GC2_SCRIPTED_ESCORT_ALONG_PATH ||
+                                                                request == GC2_SCRIPTED_REQUEST_RESERAVO);
+    if (!looksByRequest)
+        soldier.TrackHead(isFree && (isAlert || soldier.m_isTalking));
+    if (soldier.m_lookAt.m_active && !soldier.m_isTalking && !looksByRequest)
     {
         Vec3 face = sensed.m_position;
         TargetMgr::GetTargetTopPoint(&sensed.m_handle, &face);

@@ -303,6 +303,7 @@ struct Soldier : Grimcloak2
 
     void InitActions(const NamedData& settings);
     bool StartAction(GC2_ACTION action);
+    bool IsLockedInCover();    // he finishes leaving it before he does anything else
     bool StartPendingAction(); // false when there is none, or it cannot start: then it is given up
     void UpdateActions();
     void StopActions();
@@ -343,8 +344,9 @@ struct Soldier : Grimcloak2
 
     // ---- SoldierRequests.cpp
 
-    void MakeRequest(GC2_SCRIPTED_REQUEST id);
+    bool MakeRequest(GC2_SCRIPTED_REQUEST id); // false for one who is not scripted
     void EndScriptedRequest();
+    void LeaveRequestState(); // the request itself stays, and begins anew when he comes back to it
     void RunScriptedRequest();
     static const StateFunction RequestStates[GC2_SCRIPTED_REQUEST_COUNT];
     static int RequestStateEscort(void* soldier, std::int32_t phase); // SoldierEscort.cpp

@@ -719,14 +719,6 @@ constexpr Action Actions[] = {
     { StartMoveToPos, UpdateMoveToPos },
 };
 static_assert(std::size(Actions) == GC2_ACTION_SHOOTING);
-
-// He finishes leaving his cover before he does anything else.
-bool IsLocked(Soldier& soldier)
-{
-    SoldierActions& actions = soldier.m_actions;
-    actions.m_lock = actions.m_lock && soldier.m_movement.IsCoverPose();
-    return actions.m_lock;
-}
 }
 
 void Soldier::InitActions(const NamedData& settings)
@@ -829,7 +821,7 @@ void Soldier::SelectBehaviour(SoldierBehaviour behaviour)
 
 void Soldier::RunBehaviour()
 {
-    if (IsLocked(*this))
+    if (IsLockedInCover())
         return;
     UpdateBehaviour();
     const GC2_ACTION current = m_actions.m_current;
@@ -839,6 +831,12 @@ void Soldier::RunBehaviour()
         Decide();
     if (!m_actions.m_lock)
         UpdateActions();
+}
+
+bool Soldier::IsLockedInCover()
+{
+    m_actions.m_lock = m_actions.m_lock && m_movement.IsCoverPose();
+    return m_actions.m_lock;
 }
 
 bool Soldier::StartPendingAction()

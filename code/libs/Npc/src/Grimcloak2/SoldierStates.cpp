@@ -96,7 +96,7 @@ int StateScripted(void* owner, std::int32_t phase)
         soldier.RunScriptedRequest();
     }
     else if (phase == STATE_EXIT)
-        soldier.m_requestState.SetState(GC2_SCRIPTED_REQUEST_NONE);
+        soldier.LeaveRequestState();
     return 0;
 }
 }

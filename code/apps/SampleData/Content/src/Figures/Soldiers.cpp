@@ -184,7 +184,9 @@ LevelData::Node& DefineSoldier(PackWriter& pack, LevelData& level, const std::st
         .Set("GrimcloakType", type)
         .Set("TargetType", "Evil")
         .Set("Health", kind.m_health)
+        .SetPlace({}, 0) // whoever makes him changes it
         .Set("FlitstrideType", "Land")
+        .Set("ObjectivePosition", "None")
         .SetText("Character", "GRIMCLOAK_1")
         .Set("StartShotsToHit", 2)
         .Set("CoverShotsToHit", 3)
@@ -208,6 +210,7 @@ LevelData::Node& DefineCompanion(PackWriter& pack, LevelData& level, const std::
     return DefineFighter(pack, level, name, std::string("companion/") + who, GetCompanionLook(name))
         .Set("GrimcloakType", "Companion")
         .Set("TargetType", "Good")
+        .SetPlace({}, 0)
         .Set("Health", 400.0f)
         .SetText("Character", who);
 }
