@@ -11,6 +11,8 @@
 #include "SampleData/Content/Effects.h"
 #include "SampleData/Content/People.h"
 #include "SampleData/Content/Props.h"
+#include "SampleData/Content/Soldiers.h"
+#include "SampleData/Content/Spawners.h"
 #include "Soldier.h"
 #include "ceFrontEnd/GameEventManager.h"
 #include "tests/scene/Machine.h"
@@ -23,23 +25,6 @@
 
 namespace
 {
-// One wave, which the test ends.
-struct BareSpawner : Spawner2
-{
-    EntityCallbacks m_callbacks = {};
-    GDBHandle m_handle;
-    Spawner2Wave m_wave;
-
-    static bool Create(const NamedData* node, GDBHandle* out)
-    {
-        BareSpawner* const spawner = AllocEntity<BareSpawner>("Entity:BareSpawner");
-        EntityFactory::AddEntity(node, spawner, &spawner->m_handle, Kind, TerminatePlainEntity<BareSpawner>);
-        spawner->m_pCurrentWave = &spawner->m_wave;
-        spawner->m_waves = std::span(&spawner->m_wave, 1);
-        return FinishEntity(spawner, out);
-    }
-};
-
 class HackDoorScene : public SceneTest
 {
 protected:
@@ -134,8 +119,9 @@ TEST_F(HackDoorScene, TheUnlockerWalksToHisSpotAndTurnsBeforeHeBegins)
 
 TEST_F(HackDoorScene, ALinkedSpawnerIsMadeStoppedAndWaitedFor)
 {
-    EntityFactory::Register("BareSpawner", BareSpawner::Create);
-    m_yard.Add("Guards").Set("EntityType", "BareSpawner");
+    DefineSoldier(m_yard.m_pack, m_yard.m_level, "Guard");
+    AddSpawner(m_yard.m_level, "Guards", { { .m_members = { { "Guard", { -6, 0, -6 } } } } })
+        .Change("Creation", "Never");
     AddDoor(1).Set("LinkedSpawner", "Guards");
     HackDoor& hack = EnterYard();
     hack.m_hold = true; // of no account with a spawner
@@ -145,7 +131,7 @@ TEST_F(HackDoorScene, ALinkedSpawnerIsMadeStoppedAndWaitedFor)
     Run(4);
     EXPECT_TRUE(guards.m_stopAfterWave && guards.m_pCurrentWave->m_stopSpawning);
     EXPECT_EQ(hack.m_state, HackDoor::UNLOCKING);
-    guards.m_finished = true;
+    guards.KillCurrentWaveMembers(true);
     Run(2.2f);
     EXPECT_EQ(hack.m_state, HackDoor::DONE);
 }
@@ -184,6 +170,7 @@ TEST_F(HackDoorScene, TheUnlockersDeathFailsTheMission)
 {
     AddDoor(4);
     HackDoor& hack = EnterYard();
+    ASSERT_TRUE(RunUntil([&] { return hack.m_state == HackDoor::UNLOCKING; }));
     Find<Grimcloak2>("Friend")->m_health = 0;
     EntityMgr::Update();
     EXPECT_TRUE(hack.m_failed && g_missionRequests.m_missionFailed);

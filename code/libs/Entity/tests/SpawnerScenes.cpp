@@ -41,7 +41,7 @@ TEST_F(SpawnerScene, ThreeWavesEndEachInItsOwnWayAndReinforcementsFollow)
     EXPECT_EQ(g_grimcloakCount, 0);
     Run(0.6f);
     ASSERT_EQ(g_grimcloakCount, 2);
-EXPECT_NEAR(GetSoldier(0, 0)->GetPosition().x, -3, 1.5f);
+    EXPECT_NEAR(GetSoldier(0, 0)->GetPosition().x, -3, 1.5f);
     EXPECT_NEAR(GetSoldier(0, 1)->GetPosition().x, 3, 1.5f);
     for (int i = 0; i < 2; ++i)
         EXPECT_TRUE(Find<Squad>("Squad")->FindMember(&GetSoldier(0, i)->m_handle)->IsPresent());

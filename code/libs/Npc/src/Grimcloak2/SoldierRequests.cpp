@@ -1,5 +1,6 @@
 #include "Npc/src/Grimcloak2/Soldier.h"
 
+#include "AnimMgr/AnimObj.h"
 #include "GameSys/GameTimer.h"
 #include "Region/RegionMovies.h"
 #include "Spells/SpellsMgr.h"
@@ -293,7 +294,10 @@ int StatePlayAnimation(void* owner, std::int32_t phase)
     GrimcloakMoveTree& movement = soldier.m_movement;
     if (phase == STATE_UPDATE)
     {
-        if (!soldier.m_scriptedRequest.m_looped && std::exchange(movement.m_genericEvent, false))
+        const ScriptedRequest& request = soldier.m_scriptedRequest;
+        const bool canPlay =
+            soldier.m_pAnimObj && soldier.m_pAnimObj->GetStateIndex(0, request.m_name.GetText()) >= 0;
+        if (!request.m_looped && (std::exchange(movement.m_genericEvent, false) || !canPlay))
             soldier.EndScriptedRequest();
         return 0;
     }
