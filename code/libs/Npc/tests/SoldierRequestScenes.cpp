@@ -90,7 +90,9 @@ TEST_F(SoldierRequestScene, EveryRequestEnds)
                 KnockDown();
             EXPECT_TRUE(RunUntil([] { return !Friend().IsScriptedRequestBusy(); }, 25)) << c.m_name << falls;
             if (c.m_end.z != 1 || !falls)
+            {
                 EXPECT_LT(Distance(Friend().GetPosition(), c.m_end), falls ? 4 : 1) << c.m_name << falls;
+            }
         }
     EXPECT_FALSE(Friend().m_movement.m_reseravoActive);
     EXPECT_EQ(SpellsMgr::GetSpells().GetCount(), 0);
