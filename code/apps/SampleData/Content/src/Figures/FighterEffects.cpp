@@ -40,6 +40,18 @@ EffectData MakeMist(float rise, float life)
     return mist;
 }
 
+// Flames without heat close round his body before he goes.
+EffectData MakeBurning()
+{
+    EffectData burning;
+    burning.AddLayer("fx_puffs").InWorld().Flipbook(2, 2).Spin(3).Rate(90).Life(0.3f, 0.5f).Size(0.45f, 0.7f).Grow(-0.5f)
+        .At({}, { 0.5f, 0.25f, 0.5f }).Velocity({ 0, 1.6f, 0 }, { 0.3f, 0.4f, 0.3f }).Colours({ 0xC0D8FFE0, 0xA060FF90, 0x00105030 });
+    burning.AddLayer("fx_spark").Rate(110).Life(0.5f).Size(0.03f, 0.06f).At({ 0.7f, 0, 0 }, { 0.1f, 0.2f, 0 }).Orbit(11)
+        .Velocity({ 0, 1.4f, 0 }, { 0, 0.4f, 0 }).Colour(0xFFA0FFC0).Fade(0.1f, 0.5f).Bright(1);
+    burning.AddLight(0x80FFA0, 2, 4);
+    return burning;
+}
+
 // Between the two ends of a hop he is a dark comet.
 EffectData MakeFlight()
 {
@@ -70,7 +82,7 @@ struct Dash
     bool m_playsOnce = true;
 };
 constexpr Dash Dashes[] = {
-    { "Flitstride_Magic", "fighter_goes", "Play_Soldier_Burns" },
+    { "Flitstride_Magic", "fighter_burns", "Play_Soldier_Burns", false },
     { "Flitstride_Landing_From_Scripted_Trail", "fighter_comes", "Play_Soldier_Arrives" },
     { "Flitstride_Take_Off_Side", "fighter_goes", "Play_Soldier_Leaves" },
     { "Flitstride_Travelling_Side", "fighter_flies", "Play_Soldier_Flies", false },
@@ -90,6 +102,7 @@ void AddFighterEffects(PackWriter& pack, LevelData& level)
     MakeStoneDust().Write(pack, "fighter_stone");
     MakeMist(1.4f, 0.6f).Write(pack, "fighter_goes");
     MakeMist(-0.5f, 0.6f).Write(pack, "fighter_comes");
+    MakeBurning().Write(pack, "fighter_burns");
     MakeFlight().Write(pack, "fighter_flies");
     MakeGlow().Write(pack, "fighter_glow");
 

@@ -45,6 +45,8 @@ std::vector<SoldierKind> MakeKinds()
     elite.m_peak = 0.2f;
 
     PersonLook cover = Cloaked(0x7A7C84, Green);
+    cover.m_robe = 0x465264;
+    cover.m_cape = 0x343C4A;
     cover.m_leather = 0x4C5058;
     cover.m_pauldrons = 1;
     cover.m_girth = 1.08f;
