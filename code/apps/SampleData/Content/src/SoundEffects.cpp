@@ -157,6 +157,30 @@ void AddCreatureSounds(const Effects& add)
               Zap(2200, 700, 0.15f) * 0.5f + After(0.08f, Rustle(2400, 0.25f) + Thud(140, 0.15f)));
 }
 
+// Bosses, by their switch "Villain".
+void AddVillainSounds(SoundBank& global)
+{
+    constexpr char Group[] = "Villain";
+    const struct
+    {
+        const char* m_pEvent;
+        const char* m_pText;
+    } sounds[] = { { "Play_Villain_Laugh", "ha ha ha, ha ha" }, { "Play_Villain_Sneer", "ho" } };
+    for (const auto& [event, text] : sounds)
+    {
+        std::vector<SoundBank::Row> voices;
+        for (const auto& [name, hertz] :
+             { std::pair("Sevrine", 215.0f), { "Kestrin", 140 }, { "Malgrith", 105 }, { "", 82 } })
+        {
+            const std::string sound = event + std::string(name);
+            global.Sound(sound, "World", Murmur(hertz, text)).Range(45);
+            voices.push_back({ *name ? SoundId(name) : Any, sound });
+        }
+        global.Switch(event, Group, voices);
+        global.Event(event).Play(event);
+    }
+}
+
 // "Play_<spell>" for the cast, "Play_<spell>_Hit" where it strikes.
 void AddSpellSounds(SoundPackages& sound)
 {
@@ -267,6 +291,7 @@ void AddSoundEffects(SoundPackages& sound)
     AddClutterSounds(global);
     AddHeroSounds(Effects(global));
     AddSoldierSounds(Effects(global));
+    AddVillainSounds(global);
     AddCreatureSounds(Effects(global));
     AddSpellSounds(sound);
     AddFootsteps(sound);

@@ -102,6 +102,8 @@ LevelData::Node& DefineBoss(PackWriter& pack, LevelData& level, const std::strin
         .SetText("AnimFile", "villain")
         .SetText("LayersName", "layers")
         .SetText("Character", name)
+        .SetItems("SwitchType", { "Villain" })
+        .SetItems("SwitchValue", { name })
         .Set("BossTargetable", true)
         .Set("EnableCollision", true)
         .Set("Health", boss.m_health);

@@ -50,7 +50,7 @@ PersonPose Aim(float yaw, float up = 0)
     const float chest = 0.72f * yaw - 10;
     return Ready.Chest(4 - 0.3f * up, chest)
         .Head(-6 - 0.5f * up, std::clamp(yaw - chest + 22, -60.0f, 70.0f))
-        .RightArm(77 + 0.7f * up, std::clamp(yaw - chest + 26, -20.0f, 62.0f), 12, 0, -30)
+        .RightArm(87 + 0.7f * up, std::clamp(yaw - chest + 26, -20.0f, 62.0f), 12, 0, -30)
         .LeftArm(-24, 34, 58, 8);
 }
 
@@ -309,7 +309,7 @@ void Animator::AddCasts() const
                               { 0.75f, raised.RightArm(152, 4, 34, 0, 12) },
                               { 1, raised } }));
     const PersonPose hurled =
-        Aim(0).Hips({ 0, -0.2f, 0.12f }).Chest(22, -24).Head(-18, 42).LeftArm(-46, 30, 30);
+        Aim(0, 8).Hips({ 0, -0.17f, 0.1f }).Chest(12, -24).Head(-10, 42).LeftArm(-46, 30, 30);
     Add("overhead", MakeAnim({ { 0, raised },
                                { 0.16f, raised.Chest(-20, 16).RightArm(172, 14, 46, 0, 20) },
                                { 0.3f, hurled },
@@ -329,10 +329,11 @@ void Animator::AddCasts() const
               { 0.5f, sighting.RightArm(92, 52, 12, 0, -24) },
               { 0.9f, sighting } }));
 
-    const PersonPose channelling = Aim(0).Hips({ 0, -0.15f, 0.05f }).Chest(12, -14).LeftArm(78, -4, 40, 20);
+    const PersonPose channelling =
+        Aim(0, 8).Hips({ 0, -0.15f, 0.05f }).Chest(12, -14).LeftArm(78, -4, 40, 20);
     Add("channel", MakeCycle({ { 0, channelling },
-                               { 0.07f, channelling.RightArm(80, 38, 12, 0, -27) },
-                               { 0.14f, channelling.RightArm(75, 40, 12, 0, -32) },
+                               { 0.07f, channelling.RightArm(96, 38, 12, 0, -27) },
+                               { 0.14f, channelling.RightArm(91, 40, 12, 0, -32) },
                                { 0.2f, channelling } }));
 
     const PersonPose wound = Ready.Chest(-6, 30).Head(0, 0).RightArm(64, 78, 62, -10, 10).LeftArm(70, 14, 20);
@@ -484,13 +485,18 @@ void Animator::AddCurses() const
 void Animator::AddCover(const std::string& kind, const std::string& side, const PersonPose& hidden,
                         const Vec3& outside) const
 {
-    const PersonPose exposed = Aim(0).Placed(outside);
+    const auto aimOut = [&](float yaw)
+    {
+        constexpr float Up = 8; // his wand stays above a low wall
+        return Aim(yaw, Up).Hips({ 0, -0.05f, -0.02f }).Placed(outside);
+    };
+    const PersonPose exposed = aimOut(0);
     Breathe(kind + side, hidden, PersonPose::Mix(hidden, exposed, 0.03f), 2.6f);
     Add(kind + "into_" + side,
         MakeAnim({ { 0, Ready }, { 0.4f, PersonPose::Mix(Ready, hidden, 0.8f) }, { 0.7f, hidden } }));
     Add(kind + "out_" + side, MakeAnim({ { 0, hidden }, { 0.4f, exposed } }));
     for (const int yaw : { -90, 0, 90 })
-        Pose(kind + "aim_" + side + "_" + std::to_string(yaw), Aim(yaw).Placed(outside));
+        Pose(kind + "aim_" + side + "_" + std::to_string(yaw), aimOut(yaw));
     Add(kind + "return_" + side, MakeAnim({ { 0, exposed }, { 0.4f, hidden } }));
     Add(kind + "leave_" + side, MakeAnim({ { 0, hidden }, { 0.45f, Ready } }));
 }

@@ -62,7 +62,7 @@ public:
     void AddAct(const Act& act, const char* end = CastDone);
     void AddVolley(const std::string& state, const std::string& anim, const std::string& next, int most);
     void AddShield(const std::string& state, const char* anim);
-    void AddCycle(const std::string& state, MoveNode anim);
+    void AddCycle(const std::string& state, const char* anim, const char* sound = nullptr);
     void AddFalls();
     void AddFlight();
     void AddDuel();
@@ -136,9 +136,12 @@ void VillainTree::AddShield(const std::string& state, const char* anim)
         StopForRest(part);
 }
 
-void VillainTree::AddCycle(const std::string& state, MoveNode anim)
+void VillainTree::AddCycle(const std::string& state, const char* anim, const char* sound)
 {
-    AddCues(m_tree.Loop(state, std::move(anim)), { { 0.97f, "CycleFinished" } });
+    MoveTreeData::State& cycle = m_tree.Loop(state, anim);
+    AddCues(cycle, { { 0.97f, "CycleFinished" } });
+    if (sound)
+        cycle.Marker("Audio", 0.2f, sound);
     m_tree.Link(state, CastDone, { .m_milliseconds = 250, .m_if = "bStopCycle" });
     for (const auto& [flag, move] :
          { std::pair("bWalk", "Walk"), { "bStrafing", "Strafe" }, { "bRun", "Run" } })
@@ -241,12 +244,13 @@ void AddMotion(PackWriter& pack, AnimInfoData& info)
     villain.AddAct({ "DisarmisHit", "fighter/stagger_front" }, HitDone);
     villain.AddAct({ "Taunt", "villain/taunt_arms" }, TauntDone);
 
-    for (const auto& [state, anim] : { std::pair("Taunt1", "villain/taunt_arms"),
-                                       { "Taunt2", "villain/taunt_beckon" },
-                                       { "Taunt3", "villain/taunt_point" },
-                                       { "TauntKiss", "villain/kiss" },
-                                       { "TauntLaugh", "villain/laugh" },
-                                       { "RecoverCycle", "villain/recover" },
+    constexpr char Laughs[] = "Play_Villain_Laugh", Sneers[] = "Play_Villain_Sneer";
+    villain.AddCycle("Taunt1", "villain/taunt_arms", Laughs);
+    villain.AddCycle("Taunt2", "villain/taunt_beckon", Sneers);
+    villain.AddCycle("Taunt3", "villain/taunt_point", Sneers);
+    villain.AddCycle("TauntKiss", "villain/kiss", Sneers);
+    villain.AddCycle("TauntLaugh", "villain/laugh", Laughs);
+    for (const auto& [state, anim] : { std::pair("RecoverCycle", "villain/recover"),
                                        { "AbsorbShots", "villain/absorb" },
                                        { "Deflect", "villain/parry" },
                                        { "StrafeLeft", "villain/strafe_left" },
