@@ -10,6 +10,7 @@
 #include <bit>
 #include <cmath>
 #include <cstdlib>
+#include <string_view>
 #include <utility>
 
 const char* const GrimcloakMoveTree::LayerNames[] = {
@@ -250,11 +251,8 @@ void GrimcloakMoveTree::ListenToEvents()
            [](void* data, const char* id, const char*)
            {
                MoveTree& tree = *static_cast<MoveTree*>(data);
-               if (id && atoi(id) != tree.m_hitAnimId)
-                   return;
-               SetTarget(&tree.m_getHitWeight, 0);
-               tree.m_bigHit = tree.m_hitLayerActive = tree.m_knockBack = false;
-               tree.m_hitAnimId = NoHitAnim;
+               if (!id || atoi(id) == tree.m_hitAnimId)
+                   tree.EndHitReaction();
            });
     listen("Cover_Turn_Begin",
            [](void* data, const char*, const char*)
@@ -547,11 +545,29 @@ void GrimcloakMoveTree::UpdateCastLayers()
         Write(VALUE_RUN_AND_CAST, 1);
 }
 
+void GrimcloakMoveTree::EndHitReaction()
+{
+    SetTarget(&m_getHitWeight, 0);
+    m_bigHit = m_hitLayerActive = m_knockBack = false;
+    m_hitAnimId = NoHitAnim;
+}
+
+bool GrimcloakMoveTree::PlaysBigHit() const
+{
+    return m_pAnimObj &&
+           (m_pAnimObj->HasPendingState() ||
+            std::ranges::any_of(BigHits, [state = std::string_view(m_pAnimObj->GetCurrentStateName(-1))](
+                                             const char* hit) { return state == hit; }));
+}
+
 void GrimcloakMoveTree::UpdateHitLayer()
 {
     constexpr float SmallHitBlend = 100;
     constexpr float BigHitBlend = 200;
     m_getHitWeight.Update(g_gameClock.m_scaledStepSeconds);
+    // Its end goes unheard when a small one, begun right before it, has taken the id.
+    if (m_bigHit && !m_hitPending && !PlaysBigHit())
+        EndHitReaction();
     if (m_knockBack) // in each frame, until it has ended
     {
         m_knockBack = CanPlay(BigHits[0]);

@@ -240,6 +240,8 @@ private:
     bool CanPlay(const char* state) const; // with his whole body
     bool Play(const char* state, float milliseconds) const;
     void ForceLayer(Layer layer, const char* state) const;
+    void EndHitReaction();
+    bool PlaysBigHit() const;
     void LeaveCoverPose() { m_coverEntering = m_coverTransition = false; }
 
     void UpdateAim(const Matrix44& world);

@@ -698,6 +698,29 @@ void UpdateAegisca(Soldier& soldier)
 
 // ---- All
 
+// Where two have come to stand in each other, they part.
+void MakeRoom(Soldier& soldier)
+{
+    constexpr float Room = 0.6f;
+    constexpr float Speed = 0.5f;
+    const GC2_MOVETREE_LOCO mode = soldier.m_movement.m_locoMode;
+    if ((mode != GC2_MOVETREE_LOCO_IDLE && mode != GC2_MOVETREE_LOCO_READYIDLE) ||
+        soldier.m_movement.IsCoverPose() || soldier.m_category == TargetCategory::None)
+        return;
+    const Vec3 position = soldier.GetPosition();
+    for (const TargetEntry& other : TargetMgr::GetTargets(soldier.m_category))
+    {
+        const Vec3 away = position - other.m_pTargetable->GetPosition();
+        if (other.m_handle.m_id == soldier.m_handle.m_id || away.LengthSquared() >= Room * Room)
+            continue;
+        const Vec3 next = position + GetLevelDirection(away, soldier.m_worldMatrix.GetRow(0)) *
+                                         (Speed * g_gameClock.m_scaledStepSeconds);
+        if (NavMgr::FindNavDataAt(soldier.GetCell(), next, Room))
+            soldier.m_worldMatrix.SetTranslation(next);
+        return;
+    }
+}
+
 struct Action
 {
     bool (*m_pfnStart)(Soldier& soldier);
@@ -788,6 +811,7 @@ void Soldier::UpdateActions()
     for (int action = 0; action < GC2_ACTION_SHOOTING; ++action)
         if (m_actions.m_running[action])
             Actions[action].m_pfnUpdate(*this);
+    MakeRoom(*this);
 }
 
 void Soldier::StopActions()

@@ -344,7 +344,8 @@ void DrawBurst(SpellAttack::Burst& burst)
 int WaitTurn(void* owner, std::int32_t phase)
 {
     SpellAttack& attack = AttackOf(owner);
-    if (phase != STATE_UPDATE || (attack.m_pTraits->m_spell == SPELL_DOLORIX && !IsAtRest(attack)))
+    const bool isBeam = attack.m_pTraits->m_spell == SPELL_DOLORIX;
+    if (phase != STATE_UPDATE || (isBeam && (attack.m_heat.m_draining || !IsAtRest(attack))))
         return 0;
     const Soldier& soldier = *attack.m_pSoldier;
     if (soldier.m_pSquad && !soldier.m_pSquad->AddAttacker(&soldier.m_handle))
