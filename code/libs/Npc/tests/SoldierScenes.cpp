@@ -10,9 +10,12 @@
 #include "SampleData/Content/Soldiers.h"
 #include "SampleData/Formats/NavSurvey.h"
 #include "Spells/HitMessage.h"
+#include "Spells/SpellsMgr.h"
 #include "tests/scene/SceneTest.h"
+#include "tests/support/Recording.h"
 
 #include <algorithm>
+#include <map>
 
 namespace
 {
@@ -281,5 +284,89 @@ TEST_F(SoldierScene, HeNeedsNoFigureAndLeavesRoomForOthers)
         EXPECT_EQ(g_grimcloakCount, Grimcloak2::MaxSoldiers - 3);
         for (const std::string& name : names)
             KillEntity(false, name.c_str());
+    }
+}
+
+TEST_F(SoldierScene, ASniperShotThatOnlyJustMissesStartlesHim)
+{
+    AddDummy("Foe", { 0, 0, 8 });
+    Enter(m_yard);
+    Run(0.5f);
+    const Player& hero = *PlayerMgr::GetCurrentPlayer();
+    const auto shootPast = [&](float distance)
+    {
+        const Soldier& foe = Get("Foe");
+        const Vec3 goal = foe.GetHeadPosition() + Vec3{ distance, 0.2f, 0 };
+        const Vec3 start = { goal.x, goal.y, -3 };
+        const Matrix44 place = MakeFrame({ 0, 0, 1 }, start);
+        GDBHandle spell;
+        SpellsMgr::CastSaxifex(
+            &spell, SpellsMgr::FindSpellData("Saxifex_Aldren", SPELL_SAXIFEX),
+            { .m_caster = hero.m_handle, .m_casterKind = 16, .m_aim = { &place, &place } });
+        SpellsMgr::LaunchSpell(&spell);
+        return RunUntil([] { return IsIn("Foe", GC2_STATE_SAXIFEX_SHOCK); }, 1);
+    };
+    EXPECT_FALSE(shootPast(1.5f));
+    EXPECT_TRUE(shootPast(0.6f));
+    Run(0.2f);
+    EXPECT_EQ(GetMove("Foe"), "SaxifexShock");
+    TakePicture("soldier startled");
+    ASSERT_TRUE(RunUntil([] { return IsIn("Foe", GC2_STATE_IDLE); }, 3));
+    EXPECT_FALSE(shootPast(0.6f)) << "not again so soon";
+    Run(2);
+    EXPECT_TRUE(shootPast(-0.6f));
+}
+
+TEST_F(SoldierScene, HeIsHeardAsHeComesWalksAndIsHit)
+{
+    AddSoldier(m_yard.m_pack, m_yard.m_level, "Foe", "Dueler", { 0, 0, 12 }, 180)
+        .Set("FlitstrideType", "Land");
+    Enter(m_yard);
+    Run(4);
+    EXPECT_TRUE(WasHeard("Play_Soldier_Arrives"));
+    EXPECT_TRUE(WasHeard("PlayFootstep"));
+    Get("Foe").m_active = false;
+    Run(3);
+    EXPECT_LT(Listen(0.5f).GetPeak(), 0.03f);
+    for (const float damage : { 10.0f, 60.0f, 100.0f })
+    {
+        Hit("Foe", damage);
+        EXPECT_GT(Listen(0.5f).GetPeak(), 0.05f) << damage;
+    }
+}
+
+// Each reaction ends by an event of his animations, which the next hit may have cut short.
+TEST_F(SoldierScene, NoRainOfHitsLeavesHimInTheMiddleOfAReaction)
+{
+    constexpr float Patience = 8;
+    constexpr SpellType Spells[] = { SPELL_TORPEX, SPELL_IGNIVEX, SPELL_SAXIFEX, SPELL_AEGISCA };
+    constexpr std::uint32_t Flags[] = { 0, SPELL_FLAG_KNOCK_DOWN, SPELL_FLAG_FORCE_REACTION };
+    const char* const types[] = { "Dueler", "Cover", "Sniper", "Vexholt" };
+    m_yard.Wall({ 0, 0, 8 }, { 6, 1.1f, 0.5f });
+    AddNavigation(m_yard.m_pack, m_yard.m_level, "covers", { { -15, -1, -15 }, { 15, 3, 15 }, {} });
+    for (float x = -6; const char* type : types)
+        AddSoldier(m_yard.m_pack, m_yard.m_level, type, type, { x += 3, 0, 10 }, 180)
+            .Change("Health", 2000.0f);
+    Enter(m_yard);
+    const auto isFree = [](const char* name)
+    { return IsIn(name, GC2_STATE_IDLE) || IsIn(name, GC2_STATE_COMBAT); };
+
+    std::map<std::string, float> lastFree;
+    for (float now = 0; now < 60; now += 0.1f, Run(0.1f))
+    {
+        PlayerMgr::GetCurrentPlayer()->m_health = PlayerMgr::GetCurrentPlayer()->m_maximumHealth;
+        for (const char* type : types)
+        {
+            if (isFree(type))
+                lastFree[type] = now;
+            ASSERT_LT(now - lastFree[type], Patience) << type << ' ' << GetMove(type);
+            ASSERT_NEAR(Get(type).GetPosition().y, 0, 0.5f) << type << ' ' << GetMove(type);
+            if (!RandChance(0.08f) || now - lastFree[type] > 3)
+                continue;
+            HitMessage hit = MakeHit(type, RandFloat(0, 20), Spells[rand() % std::size(Spells)]);
+            hit.m_flags = Flags[rand() % std::size(Flags)];
+            hit.m_mode = static_cast<HitMode>(rand() % 3);
+            EventSys::Send(&Get(type).m_handle, &hit);
+        }
     }
 }

@@ -440,32 +440,39 @@ void Update(void* owner)
     UpdateHead(soldier);
 }
 
+// Of one who is thrown about: others keep to their routes.
+bool IsWayOpen(const Soldier& soldier, const Vec3& from, const Vec3& to)
+{
+    constexpr float ProbeHeight = 0.5f;
+    constexpr float GroundTolerance = 1;
+    constexpr PhysFilter Walls =
+        PhysFilter::ExceptPlayers(COLLISION_INTANGIBLE | COLLISION_NOT_GROUND | COLLISION_NOT_WALL);
+    const auto isOnGrid = [](const Vec3& point)
+    { return NavMgr::FindNavDataAt(CELL_ANY, point, GroundTolerance) != nullptr; };
+    RayQueryResult wall;
+    return !PhysIntersect::RayTest(&wall, from + WorldUp * ProbeHeight, to - from, soldier.GetCell(),
+                                   PHYS_ANY, Walls, TRIANGLE_NO_BODIES) &&
+           (isOnGrid(to) || !isOnGrid(from));
+}
+
 // Where his animation takes him.
 void Move(void* owner)
 {
-    constexpr float ProbeHeight = 0.5f;
-    constexpr PhysFilter Walls =
-        PhysFilter::ExceptPlayers(COLLISION_INTANGIBLE | COLLISION_NOT_GROUND | COLLISION_NOT_WALL);
     Soldier& soldier = Soldier::Of(owner);
     const Vec3 from = soldier.GetPosition();
-    const auto follow = [&soldier]
+    soldier.UpdateMovement();
+    const bool isAlive = soldier.m_health > 0 || soldier.m_category == TargetCategory::Good;
+    bool isHeldBack = soldier.m_ko.m_pBody && soldier.m_ko.UpdatePose(&soldier.m_worldMatrix, isAlive);
+    if (!soldier.m_pBody->m_infiniteMass && soldier.GetPosition() != from &&
+        !IsWayOpen(soldier, from, soldier.GetPosition()))
+    {
+        soldier.m_worldMatrix.SetTranslation(from);
+        isHeldBack = true;
+    }
+    if (isHeldBack)
     {
         soldier.UpdateAnimWorldMatrix();
         soldier.UpdateCollisionBody();
-    };
-    soldier.UpdateMovement();
-    const bool isAlive = soldier.m_health > 0 || soldier.m_category == TargetCategory::Good;
-    if (soldier.m_ko.m_pBody && soldier.m_ko.UpdatePose(&soldier.m_worldMatrix, isAlive))
-        follow();
-
-    const Vec3 step = soldier.GetPosition() - from;
-    RayQueryResult wall;
-    if (!soldier.m_pBody->m_infiniteMass && !step.IsZero() &&
-        PhysIntersect::RayTest(&wall, from + WorldUp * ProbeHeight, step, soldier.GetCell(), PHYS_ANY, Walls,
-                               TRIANGLE_NO_BODIES))
-    {
-        soldier.m_worldMatrix.SetTranslation(from);
-        follow();
     }
     soldier.m_ragdoll.Update();
 }

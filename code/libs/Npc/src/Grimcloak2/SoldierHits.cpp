@@ -229,6 +229,7 @@ const char* React(Soldier& soldier, const HitMessage& hit, float formerHealth)
     const bool canReact = !soldier.m_cowboyDeath && !soldier.m_noReaction &&
                           soldier.m_scriptedRequest.m_id != GC2_SCRIPTED_REQUEST_RESERAVO;
     const bool isKnockDown = hit.m_flags & SPELL_FLAG_KNOCK_DOWN;
+    const bool isDown = soldier.GetState() == GC2_STATE_KO || soldier.m_ko.m_active;
     soldier.m_hit.m_direction = hit.m_impulse;
     soldier.m_hit.m_big = soldier.m_hit.m_forced = false;
 
@@ -241,10 +242,10 @@ const char* React(Soldier& soldier, const HitMessage& hit, float formerHealth)
             KnockOut(soldier, KnockOutReason::KnockedByShield, hit.m_impulse);
             return Cry;
         }
-        soldier.m_hit.m_big = true;
         if (hit.m_flags & SPELL_FLAG_DEFLECTED)
             NoteSpell(soldier, hit);
-        return Stagger(soldier);
+        soldier.m_hit.m_big = !isDown;
+        return isDown ? Flinch(soldier) : Stagger(soldier);
     }
 
     soldier.m_hit.m_forced = hit.m_mode == HIT_STAGGER && canReact;
@@ -258,8 +259,7 @@ const char* React(Soldier& soldier, const HitMessage& hit, float formerHealth)
     const float half = soldier.m_maxHealth / 2;
     const bool isSevere = (formerHealth >= half && soldier.m_health < half) || soldier.m_hit.m_forced ||
                           hit.m_flags & SPELL_FLAG_FORCE_REACTION;
-    const bool isHeld = soldier.m_actions.m_running[GC2_ACTION_HOLD_COVER] ||
-                        soldier.GetState() == GC2_STATE_KO || soldier.m_ko.m_active;
+    const bool isHeld = isDown || soldier.m_actions.m_running[GC2_ACTION_HOLD_COVER];
     return isSevere && canReact && !isHeld ? Stagger(soldier) : Flinch(soldier);
 }
 
@@ -532,7 +532,8 @@ void Soldier::FollowStatue()
 void Soldier::TestNearMiss()
 {
     constexpr float Soon = 0.1f; // seconds; a shot that is only aimed at him startles nobody
-    const bool isFree = GetState() == GC2_STATE_IDLE || GetState() == GC2_STATE_COMBAT;
+    const bool isFree =
+        !m_states.m_changePending && (GetState() == GC2_STATE_IDLE || GetState() == GC2_STATE_COMBAT);
     if (!isFree || m_cowboyDeath || m_noReaction || g_gameClock.m_scaledTotalSeconds < m_nearMiss.m_nextTime)
         return;
     for (const float side : { 0.0f, -1.0f, 1.0f })

@@ -126,6 +126,7 @@ void Soldier::DropEverything()
 {
     ResetActions();
     ReleaseCoverPoint();
+    m_movement.Stand(); // else he would go on into a cover that he has given up
 }
 
 void Soldier::MakeImmovable()
