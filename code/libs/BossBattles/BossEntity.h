@@ -29,7 +29,6 @@ struct BossEntity : NPC
 
     TargetSensor m_sensor;
     DialogueEntityCallbacks m_speaker = {};
-    bool m_invulnerable = false; // hits are noticed, but take no health
     float m_damageMultiplier = 1;
 
     BossFight* m_pFight = nullptr; // his modes, and what they share; null in a bare record

@@ -94,6 +94,7 @@ struct GameEffect
     const PfxSplinePath* m_pProceduralCurve; // the owner sets it, then calls Recreate
     bool m_heldOff;                          // otherwise each frame starts it when it is stopped
     bool m_boxFade;
+    float m_secondsLeft; // until it ends itself; 0: it stays
     std::uint32_t m_tint;
     Matrix44 m_placement; // as given to Init
     GameEffectDef m_ownDefinition;
@@ -125,6 +126,13 @@ struct GameEffect
     void SetBlend(float blend);
     void SetTint(std::uint32_t colour);
     void SetBezierPath(const PfxBezierPath* path);
+
+    // For those who keep one by its handle; none will do everywhere. Play makes it of that node and starts
+    // it; Fade stops it for good, leaves no handle, and gives its last particles a moment.
+    static constexpr float FadeTime = 0.5f;
+    static GDBHandle Play(const NamedData* node, const Matrix44& place);
+    static void Place(const GDBHandle& effect, const Matrix44& place); // as SetTransform
+    static void Fade(GDBHandle* effect);
 
     void HandleEvent(const NameKey& event); // "Activate" or "Deactivate"; fatal otherwise
     // From a link of the front end, each frame. A null matrix or path leaves that as it is.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Base/Math.h"
+#include "Physics/Intersect.h"
 #include "Region/RegionRecord.h"
 
 #include <array>
@@ -85,6 +86,10 @@ struct BaseRegion : RegionRecord
     Vec3 GetPosition() const { return m_worldMatrix.GetTranslation(); }
     Vec3 ToLocal(const Vec3& point) const;
     bool IsInside() const { return m_inside; }
+    OrientedBox GetBox() const
+    {
+        return { GetPosition(), { m_axes[0], m_axes[1], m_axes[2] }, m_size * 0.5f };
+    }
     bool ContainsPoint(const Vec3& point) const;
     // Whether the way from start to end leads into it. A sphere counts twice as large here.
     bool IsPathInRegion(const Vec3& end, const Vec3& start) const;

@@ -1,6 +1,7 @@
 #include "Game/StaticTables.h"
 
 #include "AI/Squad.h"
+#include "BossBattles/BossEntity.h"
 #include "Camera/BezierSpline.h"
 #include "Camera/FollowCamera.h"
 #include "Camera/OrbexCamera.h"
@@ -181,7 +182,7 @@ constexpr EntityType Types[] = {
     { "Squad", Squad::Create },
     { "Path", Path::Create },
     { "Bezier", Path::CreateBezier },
-    { "BossEntity", CreateNothing },
+    { "BossEntity", BossEntity::Create },
 };
 }
 

@@ -6,6 +6,7 @@
 #include "AnimMgr/AnimMgr.h"
 #include "Audio/AudioManager.h"
 #include "Base/Utils.h"
+#include "BossBattles/FlitstrideLocations.h"
 #include "Camera/CameraMgr.h"
 #include "Entity/AnimLocatorMgr.h"
 #include "Entity/CrowdMgr.h"
@@ -292,6 +293,7 @@ void Game::StartLocationManagers()
     WardrobeMgr::Init();
     SteeringMgr::Init();
     GameCoverCreation::InitDebugLists();
+    FlitstrideLocationGroup::ForgetAll();
 }
 
 void Game::StopLocationManagers()

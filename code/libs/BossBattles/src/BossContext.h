@@ -3,11 +3,15 @@
 #include "AI/TargetSensor.h"
 #include "Base/Math.h"
 #include "Camera/BezierSpline.h"
+#include "GameDB/EntityRef.h"
+#include "Spells/SpellType.h"
 
 #include <array>
 
 struct AnimObj;
 struct BossEntity;
+struct BVHObj;
+struct IncomingSpell;
 
 enum BossLocomotion : std::int32_t
 {
@@ -47,11 +51,22 @@ struct BossAnimEvent
     const char* m_pName = nullptr;
 };
 
+// Where a boss is on his way, for those who follow one.
+struct BossSplinePlace
+{
+    EntityRef<BezierSpline> m_spline;
+    bool m_isValid = false; // as the rest
+    float m_u = 0;
+    SplinePos m_position = {};
+    Vec3 m_tangent = {};
+};
+
 // What a boss's modes and behaviours share, and read and write as they like.
 struct BossContext
 {
     BossEntity* m_pBoss = nullptr;
     AnimObj* m_pAnimObj = nullptr; // may be null
+    BVHObj* m_pHead = nullptr;     // a hit on it counts more
 
     // Movement. They place the boss by his own m_worldMatrix.
     Vec3 m_facing = {};     // which he turns towards
@@ -60,8 +75,7 @@ struct BossContext
     float m_strafe = 0;
     BossLocomotion m_locomotion = BOSS_IDLE;
     BossLocomotion m_previousLocomotion = BOSS_IDLE;
-    SplinePos m_splinePosition = {};
-    bool m_onSpline = false; // the former is valid
+    BossSplinePlace m_splinePlace;
 
     // Animation
     std::array<BossAnimEvent, 4> m_events = {};
@@ -83,17 +97,29 @@ struct BossContext
     bool m_deflectsFront = false;
     bool m_acceptsTrackPlacement = true;
     bool m_removeRequest = false;
-    std::int32_t m_hidden = 0; // see Hide
 
+    void Init(BossEntity* boss);
+
+    Vec3 GetPosition() const;
     bool HasTarget() const { return m_target.m_mode == TrackMode::Target; }
 
     // An event lasts a tenth of a second.
     bool HasAnimEvent(const char* name) const;
     void ClearAnimEvent(const char* name);
     bool ConsumeAnimEvent(const char* name);
+    void ClearAnimEvents() { m_events = {}; }
 
+    // Without that layer the first does nothing. The second forces a state that is refused; without the layer
+    // it asks the first one, and a boss with a single move tree that.
     void ForceAnimState(BossLayerId layer, const char* state);
-    void RequestAnimState(BossLayerId layer, float blendSeconds, const char* state); // forced when refused
+    void RequestAnimState(BossLayerId layer, float blendSeconds, const char* state);
+    // The same, over half a second, for a boss that has the layer. Nothing for null.
+    void BlendToState(BossLayerId layer, const char* state);
+    void FadeLayer(BossLayerId layer, float weight, float step) // see BossLayer
+    {
+        m_layers[layer].m_target = weight;
+        m_layers[layer].m_step = step;
+    }
     bool SetAnimFlag(const char* name); // false without such a parameter
     void SetAnimSpeed(float rate);
     void UpdateStrafeBlend();
@@ -103,13 +129,24 @@ struct BossContext
     bool IsTargetVeryNear() const; // within 2
     bool IsTargetInRange() const;
 
+    bool FindIncomingSpell(IncomingSpell* out) const;
     bool IsSpellIncoming() const;
-    std::int32_t GetIncomingSpellType() const; // -1 when none is
+    SpellType GetIncomingSpellType() const; // SPELL_NONE when none is
 
-    // While he is hidden nobody sees, hits or targets him. Each Hide needs a Show; ShowAll makes up for those
-    // that are missing, when a mode is left.
-    void Hide();
+    // While he is hidden nobody sees or hits him, nor aims at him unless he keeps that. Show gives back all
+    // that was taken, however often he was hidden; the boss himself does so when a mode is left.
+    void Hide(bool staysTargetable = false);
     void Show();
-    void ShowAll();
-    bool IsHidden() const { return m_hidden > 0; }
+    bool IsHidden() const { return m_hidden; }
+
+    // Meanwhile his feet look for no ground below him. Each Lift needs a Lower.
+    void LiftFeet();
+    void LowerFeet();
+
+private:
+    void SetPresence(bool present);
+
+    bool m_hidden = false;
+    bool m_targetableTaken = false;
+    std::int32_t m_feetLifted = 0;
 };

@@ -39,9 +39,11 @@ public:
     void Cancel(); // also gives the time back
     bool IsAnswered() const { return m_answered; }
 
-    bool m_acceptEither = false; // also the actions 1 and 2
+    bool m_acceptEither = false; // a second action too; Start clears it
 
 private:
+    void End(float blendTime);
+
     char m_textId[32] = {};
     float m_delay = 0;
     float m_blendTime = 0;
@@ -68,13 +70,13 @@ public:
 
     virtual ~BossMode() = default;
     virtual const char* GetName() const = 0;
-    virtual void Init(BossContext* context);
+    virtual void Init(BossContext* context) { m_pContext = context; }
     virtual void Enter(const BossSettings&) {}
     virtual void Update(BossPhase) {}           // of the current sub-state
     virtual void UpdateStandalone(BossPhase) {} // in its place while a timeline moves the boss
-    // The mode is cut short anywhere: afterwards the game must be as without it. The base gives back the
-    // prompt, and shows a boss that was hidden.
-    virtual void Exit();
+    // The mode may be cut short anywhere: afterwards the game must be as without it. See Leave for what need
+    // not be done here.
+    virtual void Exit() { Update(BOSS_LEAVE); }
     virtual void HandleEvent(const EventRecord&) {}
     virtual bool IsHealthScripted() const { return false; } // it sees to health and health bar itself
     virtual bool IgnoresSelfHits() const { return false; }  // those of his own spells
@@ -82,6 +84,9 @@ public:
     virtual void LoadState(const char* /*keyPrefix*/, const PersistentDataChunk*) {}
     virtual bool GetChase(BossChase*) const { return false; }
     virtual bool SetSquadType(GC2_TYPE) { return false; }
+
+    // What the boss calls: Exit, and then its behaviours end, a prompt goes, and a hidden boss is shown.
+    void Leave();
 
     BossModeStatus m_status = BossModeStatus::Ready;
 
@@ -102,7 +107,8 @@ protected:
 
     void SetState(int state);
 
-    // Without a condition it always may. A ninth is fatal.
+    // A behaviour keeps its channel until it has finished, or one of higher priority takes it; it then waits
+    // for it again. Without a condition it always may. A ninth is fatal.
     void AddBehaviour(BossBehaviour* behaviour, float priority, int channel, Condition condition = nullptr);
     void SetBehaviour(BossBehaviour* behaviour, float priority, int channel); // in place of all others
     void ClearBehaviours();
@@ -117,6 +123,8 @@ protected:
     BossPrompt m_prompt;
 
 private:
+    std::span<Slot> GetSlots() { return { m_slots, static_cast<std::size_t>(m_slotCount) }; }
+    bool HasSlot(const BossBehaviour* behaviour, decltype(Slot::m_state) state) const;
     void EndSlots(const BossBehaviour* behaviour, decltype(Slot::m_state) state);
 
     Slot m_slots[MaxBehaviours] = {};

@@ -15,6 +15,8 @@ struct BossSettings
     std::int32_t GetInt(const char* name) const;
     const char* GetText(const char* name) const; // null for an empty one
 
+    const NamedDataElement* Find(const char* name) const; // null when it is missing
+
     // For those who read their settings in order.
     const char* GetName(const NamedDataElement& element) const; // empty for one outside the table
     const char* GetText(const NamedDataElement& element) const; // null for an empty one

@@ -119,6 +119,14 @@ void EntityModels::SetModelTransform(const Matrix44& transform)
         m_pAnimObj->SetWorldMatrix(transform);
 }
 
+void EntityModels::Talk(const char* facsAnim)
+{
+    if (m_pAnimObj && facsAnim)
+        m_pAnimObj->PlayFacsAnim(facsAnim, false, 0);
+    else if (m_pAnimObj)
+        m_pAnimObj->StopFacsAnim(0);
+}
+
 void EntityModels::SetVisible(bool visible)
 {
     ForEachModel([visible](RenderMgrModel& model) { model.m_visible = visible; });

@@ -6,8 +6,10 @@
 #include "Base/CommsMessageData.h"
 #include "Entity/EntityRecord.h"
 #include "GameAudio/EnvMgr.h"
+#include "GameDB/EntityRef.h"
 #include "GameSys/GameTimer.h"
 #include "GameUtils/GameGeometry.h"
+#include "GameUtils/GameUtils.h"
 #include "Pfx/PfxDefinition.h"
 #include "Player/PlayerMgr.h"
 #include "SoundEngine/SoundEngine.h"
@@ -210,21 +212,27 @@ void FollowPathAnim(GameEffect& effect)
     effect.SetMatrix(SamplePath(effect, phase));
 }
 
+bool HasTimeRunOut(GameEffect& effect)
+{
+    if (effect.m_secondsLeft == 0)
+        return false;
+    effect.m_secondsLeft -= g_gameClock.m_scaledStepSeconds;
+    return effect.m_secondsLeft <= 0;
+}
+
 void Update(void* owner)
 {
     GameEffect& effect = *static_cast<GameEffect*>(owner);
-    if (effect.m_pEffect && effect.m_started)
+    const bool hasStarted = effect.m_pEffect && effect.m_started;
+    const bool isOver = hasStarted && (!IsBound(effect) || !effect.IsPlaying());
+    if (HasTimeRunOut(effect) || (isOver && effect.m_pDefinition->Has(EndsItself)))
     {
-        const bool isOver = !IsBound(effect) || !effect.IsPlaying();
-        if (isOver && effect.m_pDefinition->Has(EndsItself))
-        {
-            CeFrontEndMgr::UnlinkGameObject(&effect);
-            effect.Term();
-            return;
-        }
-        if (!isOver && effect.m_pDefinition->Has(GAME_EFFECT_PATH_ANIM))
-            FollowPathAnim(effect);
+        CeFrontEndMgr::UnlinkGameObject(&effect);
+        effect.Term();
+        return;
     }
+    if (hasStarted && !isOver && effect.m_pDefinition->Has(GAME_EFFECT_PATH_ANIM))
+        FollowPathAnim(effect);
 
     // One that is too far away rests, unless its particles are what tells the distance.
     if (!effect.m_heldOff)
@@ -352,6 +360,7 @@ void GameEffect::Init(const Matrix44& placement, const GameEffectDef* definition
     m_pDefinition = definition;
     m_pEffect = nullptr;
     m_playing = m_started = m_soundOff = m_boxFade = false;
+    m_secondsLeft = 0;
     if (!definition)
         return;
     [[maybe_unused]] static const bool s_hasTweaks = RegisterTweaks();
@@ -541,6 +550,39 @@ void GameEffect::SetBezierPath(const PfxBezierPath* path)
         return;
     m_pEffect->m_flags |= VFX_BEZIER_PATH;
     m_pEffect->m_pPath = path;
+}
+
+GDBHandle GameEffect::Play(const NamedData* node, const Matrix44& place)
+{
+    GDBHandle handle;
+    CreateEntityFromNode(node, place, &handle);
+    if (GameEffect* const effect = EntityRef<GameEffect>(handle).Get())
+    {
+        Place(handle, place);
+        // Its sound begins now, and would follow it only from its first update on.
+        AudioManager::SetPosition({ 0, 0, 1 }, place.GetTranslation(), handle.m_id);
+        if (!effect->m_playing)
+            effect->Start();
+    }
+    return handle;
+}
+
+void GameEffect::Place(const GDBHandle& handle, const Matrix44& place)
+{
+    if (GameEffect* const effect = EntityRef<GameEffect>(handle).Get())
+    {
+        effect->SetTransform(place);
+        effect->ApplyScale();
+    }
+}
+
+void GameEffect::Fade(GDBHandle* handle)
+{
+    if (GameEffect* const effect = EntityRef<GameEffect>(std::exchange(*handle, {})).Get())
+    {
+        effect->Stop(true);
+        effect->m_secondsLeft = FadeTime;
+    }
 }
 
 void GameEffect::HandleEvent(const NameKey& event)

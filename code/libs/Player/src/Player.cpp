@@ -102,11 +102,7 @@ void BecomeTarget(Hero& hero)
 
 void Talk(void* owner, const char* speech)
 {
-    AnimObj* const animation = Hero::Of(owner).m_pAnimObj;
-    if (animation && speech)
-        animation->PlayFacsAnim(speech, false, 0);
-    else if (animation)
-        animation->StopFacsAnim(0);
+    Hero::Of(owner).Talk(speech);
 }
 
 void GiveVoice(Hero& hero)

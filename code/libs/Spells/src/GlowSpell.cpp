@@ -1,5 +1,6 @@
 // Lights and unlocks: they strike nothing.
 #include "Behaviours.h"
+#include "Entity/GameEffect.h"
 #include "SpellEffects.h"
 
 namespace
@@ -67,7 +68,7 @@ void PlaceEffects(LiveSpell& spell)
 {
     if (IsUnlocking(spell))
         ShowActiveEffect(spell);
-    SpellEffects::Place(spell.m_activeEffect, GetEffectPlace(spell));
+    GameEffect::Place(spell.m_activeEffect, GetEffectPlace(spell));
 }
 }
 

@@ -2,7 +2,7 @@
 
 #include "AI/SensorInputMgr.h"
 #include "Behaviours.h"
-#include "SpellEffects.h"
+#include "Entity/GameEffect.h"
 #include "SpellFlight.h"
 #include "SpellHits.h"
 
@@ -84,7 +84,7 @@ void LiveSpell::Launch()
     if (m_phase != SPELL_HELD)
         return;
     m_phase = SPELL_ACTIVE;
-    SpellEffects::Stop(&m_heldEffect);
+    GameEffect::Fade(&m_heldEffect);
     CreateStimuli(*this);
     m_pOps->m_pfnLaunch(*this);
 }
@@ -110,8 +110,8 @@ void LiveSpell::Cancel()
 void LiveSpell::End()
 {
     m_phase = SPELL_ENDING;
-    SpellEffects::Stop(&m_heldEffect);
-    SpellEffects::Stop(&m_activeEffect);
+    GameEffect::Fade(&m_heldEffect);
+    GameEffect::Fade(&m_activeEffect);
     if (m_throw.m_targetable.m_pOwner)
         TargetMgr::UnregisterTarget(&m_handle);
     m_throw.m_targetable = {};

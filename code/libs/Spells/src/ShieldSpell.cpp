@@ -1,6 +1,7 @@
 #include "ShieldSpell.h"
 
 #include "Behaviours.h"
+#include "Entity/GameEffect.h"
 #include "GameUtils/Difficulty.h"
 #include "Player/PlayerStats.h"
 #include "SpellEffects.h"
@@ -55,7 +56,7 @@ void Update(LiveSpell& shield, float)
 
 void PlaceEffects(LiveSpell& shield)
 {
-    SpellEffects::Place(shield.m_activeEffect, GetPlace(shield));
+    GameEffect::Place(shield.m_activeEffect, GetPlace(shield));
 }
 }
 

@@ -1,10 +1,8 @@
 #include "SpellEffects.h"
 
-#include "Audio/AudioManager.h"
 #include "Entity/GameEffect.h"
 #include "GameDB/EntityRef.h"
 #include "GameDB/NamedData.h"
-#include "GameUtils/GameUtils.h"
 
 #include <utility>
 
@@ -19,14 +17,7 @@ struct Definition
     const NamedData* m_pNode;
 };
 
-struct Lingering
-{
-    GDBHandle m_effect;
-    float m_secondsLeft;
-};
-
 PooledList<Definition> s_definitions;
-PooledList<Lingering> s_lingering;
 
 Definition* FindDefinition(const NameKey& name)
 {
@@ -35,12 +26,6 @@ Definition* FindDefinition(const NameKey& name)
             if (definition.m_name == name)
                 return &definition;
     return nullptr;
-}
-
-void Linger(const GDBHandle& effect, float seconds)
-{
-    if (!effect.IsNone())
-        s_lingering.PushBack({ effect, seconds });
 }
 }
 
@@ -52,25 +37,11 @@ Matrix44 MakeFacing(const Vec3& position, const Vec3& forward)
 void SpellEffects::Init()
 {
     s_definitions.Init("SpellsMgr:m_lstEffects", HEAP_LOCATION, 64);
-    s_lingering.Init("SpellsMgr:m_lstLingeringEffects", HEAP_LOCATION, 64);
 }
 
 void SpellEffects::Shutdown()
 {
     s_definitions.Reset();
-    s_lingering.Reset();
-}
-
-void SpellEffects::Update(float seconds)
-{
-    for (Lingering& lingering : s_lingering)
-    {
-        lingering.m_secondsLeft -= seconds;
-        if (lingering.m_secondsLeft <= 0)
-            Terminate(&lingering.m_effect);
-        if (!EntityRef<GameEffect>(lingering.m_effect).Get())
-            s_lingering.Remove(&lingering);
-    }
 }
 
 void SpellEffects::ForgetAll()
@@ -87,36 +58,8 @@ void SpellEffects::Define(const NamedData* node)
 
 GDBHandle SpellEffects::Start(const NameKey& name, const Matrix44& place)
 {
-    GDBHandle handle;
-    if (const Definition* const definition = FindDefinition(name))
-        CreateEntityFromNode(definition->m_pNode, place, &handle);
-    if (GameEffect* const effect = EntityRef<GameEffect>(handle).Get())
-    {
-        Place(handle, place);
-        // Its sound begins now, and would follow it only from its first update on.
-        AudioManager::SetPosition({ 0, 0, 1 }, place.GetTranslation(), handle.m_id);
-        if (!effect->m_playing)
-            effect->Start();
-    }
-    return handle;
-}
-
-void SpellEffects::Place(const GDBHandle& handle, const Matrix44& place)
-{
-    if (GameEffect* const effect = EntityRef<GameEffect>(handle).Get())
-    {
-        effect->SetTransform(place);
-        effect->ApplyScale();
-    }
-}
-
-void SpellEffects::Stop(GDBHandle* handle)
-{
-    if (GameEffect* const effect = EntityRef<GameEffect>(std::exchange(*handle, {})).Get())
-    {
-        effect->Stop(true);
-        Linger(effect->m_handle, FadeTime);
-    }
+    const Definition* const definition = FindDefinition(name);
+    return definition ? GameEffect::Play(definition->m_pNode, place) : GDBHandle();
 }
 
 void SpellEffects::Terminate(GDBHandle* handle)
@@ -127,12 +70,15 @@ void SpellEffects::Terminate(GDBHandle* handle)
 
 void SpellEffects::PlayOnce(const NameKey& name, const Matrix44& place)
 {
-    Linger(Start(name, place), LongestImpact);
+    if (GameEffect* const effect = EntityRef<GameEffect>(Start(name, place)).Get())
+        effect->m_secondsLeft = LongestImpact;
 }
 
-void SpellEffects::TerminateLingering()
+void SpellEffects::TerminateEnding()
 {
-    for (Lingering& lingering : s_lingering)
-        Terminate(&lingering.m_effect);
-    s_lingering.RemoveAll();
+    for (const GDBEntry& entry : GameDB::GetEntries(RESTYPE_ENTITY))
+        if (entry.m_subtype == GameEffect::Kind)
+            if (GameEffect* const effect = static_cast<GameEffect*>(entry.m_pData);
+                effect->m_secondsLeft > 0 && effect->m_pDefinition->Has(GAME_EFFECT_BY_SPELL))
+                effect->Term();
 }

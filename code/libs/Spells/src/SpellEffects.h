@@ -11,23 +11,17 @@ struct NameKey;
 class SpellEffects
 {
 public:
-    static constexpr float FadeTime = 0.5f;
-
     static void Init();
     static void Shutdown();
-    static void Update(float seconds);
 
     static void ForgetAll();
     static void Define(const NamedData* node); // replaces one of that name
 
     static GDBHandle Start(const NameKey& name, const Matrix44& place);
-    static void Place(const GDBHandle& effect, const Matrix44& place);
-    // These two leave no handle. A stopped effect has FadeTime for its last particles.
-    static void Stop(GDBHandle* effect);
-    static void Terminate(GDBHandle* effect);
+    static void Terminate(GDBHandle* effect); // leaves no handle
 
     static void PlayOnce(const NameKey& name, const Matrix44& place);
-    static void TerminateLingering(); // all that were stopped or played once
+    static void TerminateEnding(); // all that fade or were played once
 };
 
 // At that position, with its forward row along a direction of length 1.

@@ -1,6 +1,7 @@
 #include "SpellFlight.h"
 
 #include "Behaviours.h"
+#include "Entity/GameEffect.h"
 #include "GameUtils/HitMaterial.h"
 #include "Physics/PhysObj.h"
 #include "ShieldSpell.h"
@@ -131,7 +132,7 @@ void SpellFlight::ForgetSpentShots(LiveSpell& spell)
     int kept = 0;
     for (SpellShot& shot : spell.GetShots())
         if (shot.m_spent)
-            SpellEffects::Stop(&shot.m_effect);
+            GameEffect::Fade(&shot.m_effect);
         else
             spell.m_shots[kept++] = shot;
     spell.m_shotCount = kept;

@@ -3,6 +3,7 @@
 #include "AI/SensorInputMgr.h"
 #include "Audio/AudioManager.h"
 #include "Behaviours.h"
+#include "Entity/GameEffect.h"
 #include "GameDB/EntityRef.h"
 #include "GameSys/EntityFactory.h"
 #include "GameSys/GameTimer.h"
@@ -82,13 +83,13 @@ void StoreTransform(const LiveSpell& spell)
 void Present(LiveSpell& spell)
 {
     StoreTransform(spell);
-    SpellEffects::Place(spell.m_heldEffect, spell.m_transform);
+    GameEffect::Place(spell.m_heldEffect, spell.m_transform);
     spell.m_pOps->m_pfnPlaceEffects(spell);
     for (SpellShot& shot : spell.GetShots())
     {
-        SpellEffects::Place(shot.m_effect, MakeFacing(shot.m_position, shot.m_heading));
+        GameEffect::Place(shot.m_effect, MakeFacing(shot.m_position, shot.m_heading));
         if (shot.m_spent)
-            SpellEffects::Stop(&shot.m_effect);
+            GameEffect::Fade(&shot.m_effect);
     }
     if (!spell.m_soundInput.IsNone())
         SensorInputMgr::UpdateSoundInput(&spell.m_soundInput, spell.GetPosition(), Loudness);
@@ -136,7 +137,6 @@ void SpellsMgr::Shutdown()
 void SpellsMgr::Update()
 {
     const float seconds = g_gameClock.m_scaledStepSeconds;
-    SpellEffects::Update(seconds);
     SpellFlight::BeginPass();
     for (LiveSpell& spell : s_spells)
     {
@@ -162,7 +162,7 @@ void SpellsMgr::LateUpdate()
     for (LiveSpell& spell : s_spells)
         if (spell.DependsOnCaster() && IsAbandoned(spell))
             spell.Cancel();
-        else if (spell.m_fadingSeconds >= SpellEffects::FadeTime)
+        else if (spell.m_fadingSeconds >= GameEffect::FadeTime)
             TerminateSpell(&spell);
     SpellSelect::ExpireScreen();
 }
@@ -307,7 +307,7 @@ void SpellsMgr::TerminateAllSpells()
 {
     for (LiveSpell& spell : s_spells)
         TerminateSpell(&spell);
-    SpellEffects::TerminateLingering();
+    SpellEffects::TerminateEnding();
 }
 
 bool SpellsMgr::FindIncomingSpell(IncomingSpell* out, const IncomingSpellQuery& query)

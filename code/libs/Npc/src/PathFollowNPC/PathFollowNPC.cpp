@@ -75,11 +75,7 @@ void DebugDraw(void* owner)
 
 void PlayFacialAnim(void* owner, const char* name)
 {
-    AnimObj* const animation = static_cast<PathFollowNPC*>(owner)->m_pAnimObj;
-    if (animation && name)
-        animation->PlayFacsAnim(name, false, 0);
-    else if (animation)
-        animation->StopFacsAnim(0);
+    static_cast<PathFollowNPC*>(owner)->Talk(name);
 }
 
 void AttachEffects(PathFollowNPC* npc, const NamedData& node)
