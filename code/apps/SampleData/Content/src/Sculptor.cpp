@@ -291,6 +291,18 @@ void Sculptor::AddTube(const std::vector<Section>& sections, int sides, float ro
              });
 }
 
+void Sculptor::AddLump(const Vec3& centre, const Vec3& radii, std::uint32_t colour, float roughness) const
+{
+    std::vector<Section> sections;
+    for (const float along : { -1.0f, -0.8f, -0.3f, 0.3f, 0.8f, 1.0f })
+    {
+        const float width = std::sqrt(std::max(1 - along * along, 0.01f));
+        sections.push_back(
+            { centre + Vec3{ 0, radii.y * along, 0 }, radii.x * width, radii.z * width, colour });
+    }
+    AddTube(sections, 9, roughness, 2);
+}
+
 void Sculptor::AddDrape(const std::vector<Section>& sections, int sides, float gap, float flap) const
 {
     const Sweep sweep(sections);

@@ -86,6 +86,11 @@ public:
         std::uint32_t m_colour;
     };
 
+    static Section Round(const Vec3& place, float thickness, std::uint32_t colour)
+    {
+        return { place, thickness, thickness, colour };
+    }
+
     // Without `getTexturePlace`, the texture lies as the points have it.
     Sculptor(MeshSetData::Mesh& mesh, int material, const SkeletonData& skeleton, SkinningAt skinning,
              std::function<TexturePlace(const Vec3& place)> getTexturePlace = {}, float size = 1)
@@ -109,6 +114,8 @@ public:
     // The texture goes `repeats` times around, and along in the same measure.
     void AddTube(const std::vector<Section>& sections, int sides = 10, float roughness = 0,
                  int repeats = 1) const;
+    // A boulder, or anything else that is roughly round.
+    void AddLump(const Vec3& centre, const Vec3& radii, std::uint32_t colour, float roughness = 0.25f) const;
     // A cloth that hangs down through the sections, in folds, and flaps so far at its hem. `gap` is the share
     // of its round that is open ahead. Its texture lies on it once.
     void AddDrape(const std::vector<Section>& sections, int sides, float gap = 0, float flap = 0.03f) const;

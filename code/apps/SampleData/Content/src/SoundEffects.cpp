@@ -143,6 +143,14 @@ void AddCreatureSounds(const Effects& add)
     add.World("Play_SmallSpider_Bite", Tick(720) * 0.7f + Rustle(2600, 0.08f) * 0.5f);
     add.World("Play_SmallSpider_Death", Zap(2400, 500, 0.35f) * 0.4f + Rustle(2000, 0.2f) * 0.5f);
 
+    add.World("Play_Troll_Step", Thud(48, 0.35f) + Rustle(300, 0.15f) * 0.4f, 40);
+    add.World("Play_Troll_Breath", Whoosh(220, 130, 1.1f) * 0.4f + Zap(70, 52, 1) * 0.3f, 20);
+    add.World("Play_Troll_Roar", Zap(95, 62, 0.8f) * 0.8f + Whoosh(500, 260, 0.8f) * 0.6f, 50);
+
+    add.World("Play_Sessith_Hiss", Whoosh(4200, 3000, 1.2f) * 0.5f);
+    add.World("Play_Sessith_Bite", Whoosh(900, 2600, 0.15f) * 0.5f + After(0.08f, Thud(110, 0.2f)));
+    add.World("Play_Sessith_Hurt", Whoosh(2600, 5600, 0.5f) * 0.7f + Zap(420, 260, 0.4f) * 0.3f);
+
     add.World("Play_Wraithel_Moan", Echoed(Zap(150, 240, 1.4f) * 0.5f + Pad(Pitch("D4"), 1.4f) * 0.3f, 1),
               45);
     add.World("Play_Wraithel_Scream", Echoed(Zap(500, 1100, 0.5f) * 0.5f + Whoosh(900, 2600, 0.6f) * 0.6f),

@@ -29,8 +29,9 @@ MoveLayer MakeGetHitLayer(const std::string& name, std::vector<MoveMarker> marke
              { .m_weightParam = "GetHitLayerWeight", .m_playMode = ANIMLAYER_RESTARTS, .m_additive = true } };
 }
 
-void WriteMoves(PackWriter& pack, const std::string& kind, const BodyPlan& plan, const Animations& animations,
-                std::vector<MoveLayer> layers, const std::vector<std::string>& parameters)
+void WriteMoves(PackWriter& pack, const std::string& kind, const SkeletonData& skeleton,
+                const Animations& animations, std::vector<MoveLayer> layers,
+                const std::vector<std::string>& parameters)
 {
     const std::string folder = ToLower(kind) + "/";
     for (const auto& [name, anim] : animations)
@@ -65,7 +66,7 @@ void WriteMoves(PackWriter& pack, const std::string& kind, const BodyPlan& plan,
         }
         const std::string name = folder + ToLower(layer.m_name);
         tree.Write(pack, name);
-        writer.AddTree(layer.m_name, name, plan.GetSkeleton().GetMask("Root"), layer.m_options);
+        writer.AddTree(layer.m_name, name, skeleton.GetMask("Root"), layer.m_options);
     }
     writer.Write(pack, folder + "layers");
     info.Write(pack);

@@ -34,10 +34,11 @@ struct MoveLayer
 // "GetHit".
 MoveLayer MakeGetHitLayer(const std::string& name, std::vector<MoveMarker> markers = {});
 
-// Writes animations, move trees and layers. `parameters` are those that the code sets though no row reads
-// them.
-void WriteMoves(PackWriter& pack, const std::string& kind, const BodyPlan& plan, const Animations& animations,
-                std::vector<MoveLayer> layers, const std::vector<std::string>& parameters = {});
+// Writes animations, move trees and layers; the skeleton lies in the pack under the kind's name. `parameters`
+// are those that the code sets though no row reads them.
+void WriteMoves(PackWriter& pack, const std::string& kind, const SkeletonData& skeleton,
+                const Animations& animations, std::vector<MoveLayer> layers,
+                const std::vector<std::string>& parameters = {});
 
 // "<kind>_Attributes", and "Globals_<kind>", which lets it be targeted.
 LevelData::Node& DefineAttributes(LevelData& level, const std::string& kind, float targetVolume = 1);
@@ -46,6 +47,11 @@ LevelData::Node& DefineAttributes(LevelData& level, const std::string& kind, flo
 LevelData::Node& DefineBurst(LevelData& level, const std::string& name, const std::string& effect);
 
 void MakeBigSpider(PackWriter& pack, LevelData& level);
-void MakeSmallSpider(PackWriter& pack, LevelData& level);
-void MakeWraithel(PackWriter& pack, LevelData& level);
 void MakePixlet(PackWriter& pack, LevelData& level);
+void MakeSessith(PackWriter& pack, LevelData& level);
+void DescribeSessith(LevelData::Node& node);
+void MakeGloomshardSnake(PackWriter& pack, LevelData& level);
+void DescribeGloomshardSnake(LevelData::Node& node);
+void MakeSmallSpider(PackWriter& pack, LevelData& level);
+void MakeTroll(PackWriter& pack, LevelData& level);
+void MakeWraithel(PackWriter& pack, LevelData& level);

@@ -214,7 +214,7 @@ void MakePixlet(PackWriter& pack, LevelData& level)
           false,
           { { "PixletLongStrafe", 0.95f } } },
     };
-    WriteMoves(pack, "Pixlet", imp,
+    WriteMoves(pack, "Pixlet", imp.GetSkeleton(),
                { { "idle", MakeBeats(imp, 12, 8, hover) },
                  { "reel", MakeBeats(imp, 12, 20, reel) },
                  { "fly", MakeBeats(imp, 4, 62, hover) },

@@ -102,15 +102,15 @@ void AddLeg(Sculpture& shape, const BodyPlan& spider, const SpiderLook& look,
     const Vec3 knee = spider.GetPlace(bones[1]);
     const Vec3 tip = spider.GetPlace(bones[2]);
     const std::uint32_t shell = look.m_shell, joint = look.m_marks, dark = Darken(shell, 0.5f);
-    const auto cut = [](const Vec3& place, float thickness, std::uint32_t colour) -> Sculptor::Section {
-        return { place, thickness, thickness, colour };
-    };
     const Sculptor leg = shape.Along("chitin", { bones.begin(), bones.end() }, 0.03f);
-    leg.AddTube({ cut(hip, 0.05f, dark), cut(Lerp(hip, knee, 0.4f), 0.066f, shell),
-                  cut(Lerp(hip, knee, 0.85f), 0.046f, shell), cut(knee, 0.056f, joint),
-                  cut(Lerp(knee, tip, 0.12f), 0.046f, joint), cut(Lerp(knee, tip, 0.3f), 0.044f, shell),
-                  cut(Lerp(knee, tip, 0.55f), 0.03f, shell), cut(Lerp(knee, tip, 0.62f), 0.034f, joint),
-                  cut(Lerp(knee, tip, 0.75f), 0.02f, dark), cut(tip, 0.006f, dark) },
+    leg.AddTube({ Sculptor::Round(hip, 0.05f, dark), Sculptor::Round(Lerp(hip, knee, 0.4f), 0.066f, shell),
+                  Sculptor::Round(Lerp(hip, knee, 0.85f), 0.046f, shell),
+                  Sculptor::Round(knee, 0.056f, joint),
+                  Sculptor::Round(Lerp(knee, tip, 0.12f), 0.046f, joint),
+                  Sculptor::Round(Lerp(knee, tip, 0.3f), 0.044f, shell),
+                  Sculptor::Round(Lerp(knee, tip, 0.55f), 0.03f, shell),
+                  Sculptor::Round(Lerp(knee, tip, 0.62f), 0.034f, joint),
+                  Sculptor::Round(Lerp(knee, tip, 0.75f), 0.02f, dark), Sculptor::Round(tip, 0.006f, dark) },
                 8);
     // Bristles.
     for (const float along : { 0.2f, 0.34f, 0.48f })
@@ -220,7 +220,7 @@ void MakeBigSpider(PackWriter& pack, LevelData& level)
     const BodyPlan spider = MakeFigure(1);
     WriteFigure(pack, spider, "BigSpider", { .m_shell = 0x4A342A, .m_marks = 0xB87838, .m_eyes = 0xFFB030 });
     WriteMoves(
-        pack, "BigSpider", spider,
+        pack, "BigSpider", spider.GetSkeleton(),
         { { "idle", MakeIdle(spider) },
           { "creep", MakeGait(spider, MakeStride(spider, 1.1f, 1)) },
           { "walk", MakeGait(spider, MakeStride(spider, 3, 0.6f)) },
@@ -309,7 +309,7 @@ void MakeSmallSpider(PackWriter& pack, LevelData& level)
         { { "JumpAttack", "JumpAttackHit", { .m_milliseconds = 80, .m_if = "bJumpAttackHit" } } }
     };
     WriteMoves(
-        pack, "SmallSpider", spider,
+        pack, "SmallSpider", spider.GetSkeleton(),
         { { "idle", MakeIdle(spider) },
           { "walk", MakeGait(spider, MakeStride(spider, 1.4f, 0.5f)) },
           { "run", MakeGait(spider, MakeStride(spider, 3.6f, 0.3f)) },

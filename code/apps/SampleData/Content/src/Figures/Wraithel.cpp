@@ -92,29 +92,29 @@ void AddArm(Sculpture& shape, const BodyPlan& wraith, const Side& side)
     const Vec3 elbow = wraith.GetPlace(side + "ForeArm");
     const Vec3 wrist = wraith.GetPlace(side + "Hand");
     const Vec3 knuckles = wraith.GetPlace(side + "Claws");
-    const auto round = [](const Vec3& place, float thickness, std::uint32_t colour) -> Sculptor::Section {
-        return { place, thickness, thickness, colour };
-    };
     shape.Along("skin", { side + "Arm", side + "ForeArm", side + "Hand" }, 0.03f)
-        .AddTube({ round(shoulder, 0.04f, Bone), round(Lerp(shoulder, elbow, 0.5f), 0.028f, Bone),
-                   round(elbow, 0.032f, Bone), round(Lerp(elbow, wrist, 0.35f), 0.03f, Bone),
-                   round(wrist, 0.018f, Bone), round(knuckles, 0.03f, Bone) },
+        .AddTube({ Sculptor::Round(shoulder, 0.04f, Bone),
+                   Sculptor::Round(Lerp(shoulder, elbow, 0.5f), 0.028f, Bone),
+                   Sculptor::Round(elbow, 0.032f, Bone),
+                   Sculptor::Round(Lerp(elbow, wrist, 0.35f), 0.03f, Bone),
+                   Sculptor::Round(wrist, 0.018f, Bone), Sculptor::Round(knuckles, 0.03f, Bone) },
                  8);
     shape.Along("shroud", { side + "Arm", side + "ForeArm" }, 0.06f)
-        .AddDrape({ round(shoulder + Vec3{ 0, 0.05f, 0 }, 0.05f, Cloth),
-                    round(Lerp(shoulder, elbow, 0.3f), 0.07f, Cloth), round(elbow, 0.085f, Cloth),
-                    round(Lerp(elbow, wrist, 0.5f), 0.13f, Hem),
-                    round(Lerp(elbow, wrist, 0.95f), 0.17f, Hem) },
+        .AddDrape({ Sculptor::Round(shoulder + Vec3{ 0, 0.05f, 0 }, 0.05f, Cloth),
+                    Sculptor::Round(Lerp(shoulder, elbow, 0.3f), 0.07f, Cloth),
+                    Sculptor::Round(elbow, 0.085f, Cloth),
+                    Sculptor::Round(Lerp(elbow, wrist, 0.5f), 0.13f, Hem),
+                    Sculptor::Round(Lerp(elbow, wrist, 0.95f), 0.17f, Hem) },
                   14, 0, 0.04f);
     for (int finger = 0; finger < 4; ++finger)
     {
         const float spread = finger - 1.5f;
         const Vec3 root = knuckles + Vec3{ 0.016f * spread, 0, 0.01f };
         shape.Along("skin", { side + "Hand", side + "Claws" }, 0.02f)
-            .AddTube({ round(root, 0.012f, Bone),
-                       round(root + Vec3{ 0.022f * spread, -0.11f, 0.05f }, 0.011f, Bone),
-                       round(root + Vec3{ 0.032f * spread, -0.2f, 0.05f }, 0.008f, Hollow),
-                       round(root + Vec3{ 0.032f * spread, -0.27f, 0.01f }, 0.001f, Hollow) },
+            .AddTube({ Sculptor::Round(root, 0.012f, Bone),
+                       Sculptor::Round(root + Vec3{ 0.022f * spread, -0.11f, 0.05f }, 0.011f, Bone),
+                       Sculptor::Round(root + Vec3{ 0.032f * spread, -0.2f, 0.05f }, 0.008f, Hollow),
+                       Sculptor::Round(root + Vec3{ 0.032f * spread, -0.27f, 0.01f }, 0.001f, Hollow) },
                      5);
     }
 }
@@ -216,7 +216,7 @@ void MakeWraithel(PackWriter& pack, LevelData& level)
             .Turn("Tail", -50)
             .Travel({ 0, 0, -back });
     };
-    WriteMoves(pack, "Wraithel", wraith,
+    WriteMoves(pack, "Wraithel", wraith.GetSkeleton(),
                { { "idle", MakeCycle(3, [&](float phase) { return Float(wraith, phase, 4, 30, 60); }) },
                  { "fly_left", MakeFlight(wraith, -35) },
                  { "fly", MakeFlight(wraith, 0) },
