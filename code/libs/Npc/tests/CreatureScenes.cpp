@@ -4,6 +4,7 @@
 #include "Npc/NpcSwitches.h"
 #include "PathMgr/Path.h"
 #include "Player/PlayerMgr.h"
+#include "SampleData/Content/Creatures.h"
 #include "SampleData/Content/Effects.h"
 #include "SampleData/Content/Regions.h"
 #include "SampleData/Formats/NavSurvey.h"
@@ -22,7 +23,8 @@ struct Kind
 {
     const char* m_pType;
     std::vector<std::string> m_shows; // states of its move tree, in a fight with a hero who stands still
-    std::vector<int> m_hurtBy = {};   // spells; empty: all
+    bool m_hasFigure = true;
+    std::vector<int> m_hurtBy = {}; // spells; empty: all
     bool m_dies = true;
     bool m_hurtsHero = true;
     int m_experience = 0;       // for its death; below 0: nobody is credited
@@ -33,18 +35,22 @@ struct Kind
 
 const Kind Kinds[] = {
     { .m_pType = "Wraithel",
-      .m_shows = { "0", "1", "4" },
+      .m_shows = { "Idle", "Flying", "Strafe", "SmallKissInto", "SmallKiss" },
       .m_hurtBy = { SPELL_WARDLIGHT },
       .m_experience = 10,
       .m_secondsToGo = 15 },
-    { .m_pType = "Pixlet", .m_shows = { "0", "1" }, .m_experience = 5 },
+    { .m_pType = "Pixlet",
+      .m_shows = { "Idle", "Attack", "Strafe", "LongStrafe", "Flying" },
+      .m_experience = 5 },
     { .m_pType = "GrimcloakFlying",
       .m_shows = { "0", "1" },
+      .m_hasFigure = false,
       .m_experience = 20,
       .m_secondsToGo = 5,
       .m_pfnDescribe = [](LevelData::Node& beast) { beast.Set("MovingTurretAttack", true); } },
     { .m_pType = "Gloomshard",
       .m_shows = { "0", "1" },
+      .m_hasFigure = false,
       .m_hurtBy = { SPELL_NONE },
       .m_dies = false,
       .m_secondsToFight = 60,
@@ -71,7 +77,7 @@ protected:
             .Set("AttackDamage", 10.0f)
             .Set("AcquireTargetDist", 40.0f)
             .Set("KeepTargetDist", 40.0f)
-            .Set("ChanceOfAttack", 100.0f)
+            .Set("ChanceOfAttack", 60.0f)
             .Set("AttackProbability", 100.0f)
             .Set("MinWaitDistance", 4.0f)
             .Set("MortarAttackProbability", 30.0f)
@@ -80,11 +86,14 @@ protected:
             .Set("MovementSpeed", 6.0f)
             .Set("Accuracy", 100.0f)
             .Set("XpKill", static_cast<float>(GetParam().m_experience));
-        LevelData::Node& beast = m_yard.Entity("Beast", type, { 0, 1, 8 }, 180)
-                                     .Change("Creation", "Manual")
-                                     .Set("NPCAttributes", "Keen")
-                                     .Set("Path", "Beat")
-                                     .Set("TetherRegion", "Pen");
+        const Vec3 place = { 0, 1, 8 };
+        LevelData::Node& beast =
+            (GetParam().m_hasFigure ? AddCreature(m_yard.m_pack, m_yard.m_level, type, "Beast", place, 180)
+                                    : m_yard.Entity("Beast", type, place, 180))
+                .Change("Creation", "Manual")
+                .Change("NPCAttributes", "Keen")
+                .Set("Path", "Beat")
+                .Set("TetherRegion", "Pen");
         if (GetParam().m_pfnDescribe)
             GetParam().m_pfnDescribe(beast);
         Enter(m_yard);
@@ -112,13 +121,21 @@ protected:
         EventSys::Send(&beast.m_handle, &hit);
     }
 
-    static void DrawDebugViews(const NPC& beast)
+    // The hero would stand before it.
+    static void TakePortrait(const std::string& name)
+    {
+        GetHero().m_visible = false;
+        TakePicture(std::string(GetParam().m_pType) + " " + name);
+        GetHero().m_visible = true;
+    }
+    static void TakeDebugPortrait(NPC* beast)
     {
         const NpcSwitches before = g_npcSwitches;
         g_npcSwitches.m_showLegs = g_npcSwitches.m_showPaths = true;
         g_npcSwitches.m_showSenses = g_npcSwitches.m_showActions = true;
-        if (beast.m_callbacks.m_pfnDebugDraw)
-            beast.m_callbacks.m_pfnDebugDraw(beast.m_callbacks.m_pOwner);
+        beast->m_friend.m_pfnUpdate = beast->m_callbacks.m_pfnDebugDraw;
+        TakePortrait("debug views");
+        beast->m_friend.m_pfnUpdate = nullptr;
         g_npcSwitches = before;
     }
 
@@ -129,24 +146,27 @@ protected:
 TEST_P(CreatureScene, FightsTheHeroAndGoesThroughAllItsMoves)
 {
     EnterYard();
-    const NPC* const beast = Spawn();
-    std::set<std::string> missing(GetParam().m_shows.begin(), GetParam().m_shows.end());
+    NPC* const beast = Spawn();
     const float health = GetHero().m_health;
     float lowest = health;
+    std::set<std::string> missing(GetParam().m_shows.begin(), GetParam().m_shows.end());
+    std::set<std::string> portraits;
+    std::string move;
+    int frames = 0;
     RunUntil(
         [&]
         {
             lowest = std::min(lowest, std::exchange(GetHero().m_health, health));
-            if (missing.erase(GetMove(*beast)))
-            {
-                TakePicture(std::string(GetParam().m_pType) + " " + GetMove(*beast));
-                DrawDebugViews(*beast);
-            }
+            missing.erase(GetMove(*beast));
+            frames = std::exchange(move, GetMove(*beast)) == move ? frames + 1 : 0;
+            if (frames == 8 && portraits.insert(move).second) // it has come out of the move before
+                TakePortrait(move);
             return missing.empty() && (lowest < health || !GetParam().m_hurtsHero);
         },
         GetParam().m_secondsToFight);
     EXPECT_EQ(missing, std::set<std::string>());
     EXPECT_EQ(lowest < health, GetParam().m_hurtsHero);
+    TakeDebugPortrait(beast);
 }
 
 TEST_P(CreatureScene, IsHurtByItsSpellsAlone)
@@ -189,18 +209,18 @@ TEST_P(CreatureScene, DiesOnceAndIsGone)
     EXPECT_FALSE(TargetMgr::FindTarget(&handle));
 }
 
-// Each time in a move in which it was not removed yet, until it has no more to show.
+// Each time in another move.
 TEST_P(CreatureScene, CanBeRemovedAtAnyMoment)
 {
     EnterYard();
-    std::set<std::string> moves;
-    while (RunUntil([&, beast = Spawn()] { return moves.insert(GetMove(*beast)).second; },
-                    GetParam().m_secondsToFight))
+    std::set<std::string> left(GetParam().m_shows.begin(), GetParam().m_shows.end());
+    while (!left.empty())
     {
+        const NPC* const beast = Spawn();
+        ASSERT_TRUE(RunUntil([&] { return left.erase(GetMove(*beast)) > 0; }, GetParam().m_secondsToFight));
         KillEntity(false, "Beast");
         Step(2);
     }
-    EXPECT_GE(moves.size(), GetParam().m_shows.size());
 }
 
 TEST_P(CreatureScene, FightsOnWhenItsPathRegionAndTargetAreGone)

@@ -82,7 +82,7 @@ void Creature::PrintDebugLine(int* line, const char* format, ...) const
     va_start(arguments, format);
     vsnprintf(text, sizeof text, format, arguments);
     va_end(arguments);
-    if (PlaceDebugText(GetPosition(), 0xFF00FF00, 40 + 9 * (*line)++))
+    if (PlaceDebugText(GetPosition(), 0xFF00FF00, 40 + 12 * (*line)++))
         GfxFont::Printf("%s", text);
 }
 

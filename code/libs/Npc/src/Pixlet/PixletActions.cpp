@@ -1,3 +1,4 @@
+#include "AI/AIGeometry.h"
 #include "AI/Squad.h"
 #include "GameUtils/GameGeometry.h"
 #include "Npc/Pixlet.h"
@@ -8,13 +9,16 @@
 namespace
 {
 constexpr float AttackReach = 1.5f;
+constexpr float BodyReach = 0.75f;
 constexpr float NearSpot = 2.5f;
 constexpr float JitterRadius = 0.15f;
 }
 
+// Of its foot; or it is at the body, which lets it come no nearer.
 bool Pixlet::IsInReach() const
 {
-    return m_currentTarget.m_distance <= AttackReach;
+    const Vec3 nearest = ClosestPointOnSegment(m_currentTarget.m_position, GetTargetTop(), GetPosition());
+    return m_currentTarget.m_distance <= AttackReach || Distance(nearest, GetPosition()) <= BodyReach;
 }
 
 void Pixlet::ChooseAction()
