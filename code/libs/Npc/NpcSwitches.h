@@ -15,8 +15,10 @@ struct NpcSwitches
     std::int32_t m_selectedIndex = -1; // of the one that debug views show; -1: all
     bool m_showLegs = false;
     bool m_showPaths = false;
-    bool m_showSenses = false;  // of creatures, with the places that they choose from
-    bool m_showActions = false; // of creatures, in words
+    bool m_showSenses = false;  // with the places that they choose from
+    bool m_showActions = false; // in words
+    bool m_showShots = false;   // of soldiers: where they aim, and what startles them
+    bool m_showCover = false;   // of soldiers: which would do
 };
 extern NpcSwitches g_npcSwitches;
 

@@ -33,8 +33,9 @@ void NpcAiEvents::Register()
     GameEventManager::RegisterTable(Events);
 
     NpcSwitches& s = g_npcSwitches;
-    for (bool* value : { &s.m_ignoreHits, &s.m_keepAlive, &s.m_oneHitKills, &s.m_fixedFlyingSpeed,
-                         &s.m_showLegs, &s.m_showPaths, &s.m_showSenses, &s.m_showActions })
+    for (bool* value :
+         { &s.m_ignoreHits, &s.m_keepAlive, &s.m_oneHitKills, &s.m_fixedFlyingSpeed, &s.m_showLegs,
+           &s.m_showPaths, &s.m_showSenses, &s.m_showActions, &s.m_showShots, &s.m_showCover })
         MessageHandlerTable::Register(TweakBool, value);
     MessageHandlerTable::Register(TweakFloat, &s.m_flyingSpeed);
     MessageHandlerTable::Register(TweakInt, &s.m_selectedIndex);

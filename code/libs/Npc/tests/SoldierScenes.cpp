@@ -3,6 +3,7 @@
 #include "Game/GameSettings.h"
 #include "GameAudio/AudioDataLoader.h"
 #include "GameUtils/GameUtils.h"
+#include "Npc/NpcSwitches.h"
 #include "Npc/src/Grimcloak2/Soldier.h"
 #include "Physics/PhysObj.h"
 #include "Player/PlayerMgr.h"
@@ -11,6 +12,7 @@
 #include "SampleData/Formats/NavSurvey.h"
 #include "Spells/HitMessage.h"
 #include "Spells/SpellsMgr.h"
+#include "tests/scene/Machine.h"
 #include "tests/scene/SceneTest.h"
 #include "tests/support/Recording.h"
 
@@ -369,4 +371,32 @@ TEST_F(SoldierScene, NoRainOfHitsLeavesHimInTheMiddleOfAReaction)
             EventSys::Send(&Get(type).m_handle, &hit);
         }
     }
+}
+
+TEST_F(SoldierScene, TheDebugViewsShowWhatHeIsAt)
+{
+    m_yard.Wall({ 3, 0, 6 }, { 3, 1.1f, 0.5f });
+    AddNavigation(m_yard.m_pack, m_yard.m_level, "covers", { { -15, -1, -15 }, { 15, 3, 15 }, {} });
+    AddSoldier(m_yard.m_pack, m_yard.m_level, "Foe", "Cover", { 3, 0, 10 }, 180);
+    Enter(m_yard);
+    Run(3);
+    Machine::SetDrawing(true);
+    const auto show = [](const char* name)
+    {
+        for (int frame = 0; frame < 3; ++frame, Step())
+            Get("Foe").DebugDraw();
+        return KeepLastPicture(name);
+    };
+    const ScreenPicture plain = show("soldier in cover");
+    for (const auto& [view, name] : { std::pair(&NpcSwitches::m_showPaths, "soldier's paths"),
+                                      { &NpcSwitches::m_showSenses, "soldier's senses" },
+                                      { &NpcSwitches::m_showActions, "soldier's actions" },
+                                      { &NpcSwitches::m_showShots, "soldier's shots" },
+                                      { &NpcSwitches::m_showCover, "soldier's cover" } })
+    {
+        g_npcSwitches.*view = true;
+        EXPECT_GT(show(name).GetDifference(plain, 60), 0.0005f) << name;
+        g_npcSwitches.*view = false;
+    }
+    Machine::SetDrawing(false);
 }

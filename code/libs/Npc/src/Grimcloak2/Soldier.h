@@ -351,7 +351,9 @@ struct Soldier : Grimcloak2
     static const StateFunction RequestStates[GC2_SCRIPTED_REQUEST_COUNT];
     static int RequestStateEscort(void* soldier, std::int32_t phase); // SoldierEscort.cpp
 
-    void DebugDraw();
+    // ---- SoldierDebug.cpp
+
+    void DebugDraw(); // as g_npcSwitches say
 };
 
 // What a soldier asks before he takes cover or shoots.

@@ -138,13 +138,6 @@ void TakeDamage(Soldier& soldier, const HitMessage& hit)
 
 // ---- How he goes down
 
-GC2_COVER GetCoverState(const Soldier& soldier)
-{
-    return soldier.m_actions.m_running[GC2_ACTION_HOLD_COVER]
-               ? static_cast<GC2_COVER>(soldier.m_actions.m_cover.m_states.m_currentState)
-               : GC2_COVER_NONE;
-}
-
 void KnockOut(Soldier& soldier, KnockOutReason reason, const Vec3& push)
 {
     soldier.m_down.m_reason = reason;
@@ -160,13 +153,13 @@ void TurnToStone(Soldier& soldier, const HitMessage& hit)
     stone.m_duration = hit.m_duration;
     stone.m_impulsePoint = hit.m_point;
     stone.m_impulseDirection = hit.m_impulse.Normalized();
-    stone.m_crouched = GetCoverState(soldier) == GC2_COVER_HIDDEN;
+    stone.m_crouched = soldier.GetCoverState() == GC2_COVER_HIDDEN;
     soldier.SetState(GC2_STATE_PETRIFIED);
 }
 
 bool FallsFromBalcony(const Soldier& soldier)
 {
-    const GC2_COVER cover = GetCoverState(soldier);
+    const GC2_COVER cover = soldier.GetCoverState();
     Matrix44 balcony;
     return g_grimcloakBalconyFalls && cover >= GC2_COVER_PREPARE_SHOOTING &&
            cover <= GC2_COVER_END_SHOOTING &&
