@@ -3,14 +3,13 @@
 #include "AI/AIGeometry.h"
 #include "AnimMgr/AnimObj.h"
 #include "AnimMgr/Skeleton.h"
-#include "BossContext.h"
+#include "BossFight.h"
 #include "Camera/CameraMgr.h"
 #include "Entity/EntityRecord.h"
 #include "GameSys/GameTimer.h"
 #include "GameUtils/LegIK.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"
-#include "Modes/BossModes.h"
 #include "Physics/PhysicsMgr.h"
 #include "Physics/SpPortalMgr.h"
 #include "Player/PlayerMgr.h"
@@ -31,31 +30,9 @@ constexpr Vec3 HealthBarColour = { 66, 255, 113 };
 constexpr std::uint32_t BodyMask =
     COLLISION_NOT_GROUND | COLLISION_NOT_WALL | COLLISION_CREATURE | COLLISION_NOT_COVER;
 
-constexpr BossMode* (*MakeModes[])() = {
-    BossModes::MakeIdle,
-    BossModes::MakePatrol,
-    BossModes::MakeTimeline,
-    BossModes::MakeRunOnSpline,
-};
-
 // By the boss's locomotion.
 constexpr const char* LocomotionFlags[] = { "bIdle", "bWalk", "bReadyIdle", "bStrafing", "bRun" };
-}
 
-struct BossFight
-{
-    BossContext m_context;
-    BossMode* m_modes[std::size(MakeModes)] = {};
-    BossMode* m_pMode = nullptr; // the current one
-    float m_slowSpellTime = 0;   // until then the slowing spell does nothing
-    float m_headRadius = 0;
-    std::int32_t m_wandBone = -1;
-    std::int32_t m_headBone = -1;
-    std::int32_t m_leftHandBone = -1;
-};
-
-namespace
-{
 BossEntity& Of(void* boss)
 {
     return *static_cast<BossEntity*>(boss);
@@ -240,9 +217,9 @@ void CreateFight(BossEntity& boss)
     }
     CreateHead(boss);
     UpdateBones(boss);
-    for (std::size_t i = 0; i < std::size(MakeModes); ++i)
+    for (std::size_t i = 0; i < std::size(fight.m_modes); ++i)
     {
-        fight.m_modes[i] = MakeModes[i]();
+        fight.m_modes[i] = BossModes::All[i]();
         fight.m_modes[i]->Init(&fight.m_context);
     }
 }

@@ -10,8 +10,6 @@
 //     {
 //         return Make<ModeBossIdle>();
 //     }
-//
-// and BossEntity.cpp has the list.
 namespace BossModes
 {
 template<class Mode>
@@ -24,4 +22,7 @@ BossMode* MakeIdle();
 BossMode* MakePatrol();
 BossMode* MakeTimeline();
 BossMode* MakeRunOnSpline();
+
+// Every boss has one of each.
+inline constexpr BossMode* (*All[])() = { MakeIdle, MakePatrol, MakeTimeline, MakeRunOnSpline };
 }
