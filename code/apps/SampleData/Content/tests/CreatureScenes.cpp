@@ -15,6 +15,7 @@ struct Wait
     const char* m_pFlag;    // raised until then, perhaps null
     const char* m_pOther;   // raised all the time, as what goes on beside it
     std::vector<const char*> m_events;
+    int m_rounds = 2; // 1: nobody returns from it
 };
 
 // What the code asks the animation of a kind for.
@@ -30,6 +31,15 @@ struct Kind
 
 const Kind Kinds[] = {
     { "BigSpider", {}, { "Idle", "Walk" }, { "Speed", "bIdle", "bWalk", "bMeleeAttack" }, {}, {} },
+    { "GrimcloakFlying",
+      { "GrimcloakFlyingMoveTree", "GrimcloakFlyingArmPoseMoveTree", "GrimcloakFlyingArmPoseAddMoveTree" },
+      { "Idle", "HitReactFront", "HitReactLeft", "HitReactBack", "HitReactRight", "DeathFront", "DeathBack",
+        "DeathLeft", "DeathRight" },
+      { "Banking", "AimDir_LR", "AimDir_DU", "MainLayerWeight", "ArmPoseLayerWeight", "ArmPoseAddLayerWeight",
+        "bTorpex01" },
+      { "Hips", "accesory01_end" },
+      { { "HitReactLeft", nullptr, "MainLayerWeight", { "GetHit_End" } },
+        { "DeathFront", nullptr, "MainLayerWeight", { "Death_End" }, 1 } } },
     { "Pixlet",
       { "PixletMoveTree" },
       { "Idle", "Attack", "Strafe", "LongStrafe", "Flying", "Stunned" },
@@ -112,7 +122,7 @@ TEST_P(CreatureFigureScene, ItsAnimationsHaveAllThatItsCodeNames)
         EXPECT_GE(beast->GetBoneIndex(bone), 0) << bone;
 
     for (const Wait& wait : kind.m_waits)
-        for (int round = 0; round < 2; ++round)
+        for (int round = 0; round < wait.m_rounds; ++round)
         {
             for (int frame = 0; frame < 25; ++frame)
             {

@@ -11,11 +11,13 @@ static constexpr struct
 {
     const char* m_pKind;
     void (*m_pfnMake)(PackWriter&, LevelData&);
-    const char* m_pType = m_pKind;               // of its entity
-    void (*m_pfnDescribe)(Node&) = [](Node&) {}; // adds what only this type reads
+    const char* m_pType = m_pKind;                                       // of its entity
+    void (*m_pfnDescribe)(LevelData&, Node&) = [](LevelData&, Node&) {}; // adds what only this type reads
 } Kinds[] = {
     { "BigSpider", MakeBigSpider },
+    { "Gloomshard", MakeGloomshard, "Gloomshard", DescribeGloomshard },
     { "GloomshardSnake", MakeGloomshardSnake, "Sessith", DescribeGloomshardSnake },
+    { "GrimcloakFlying", MakeGrimcloakFlying, "GrimcloakFlying", DescribeGrimcloakFlying },
     { "Pixlet", MakePixlet },
     { "Sessith", MakeSessith, "Sessith", DescribeSessith },
     { "SmallSpider", MakeSmallSpider },
@@ -39,6 +41,6 @@ Node& AddCreature(PackWriter& pack, LevelData& level, const std::string& kind, c
         .SetText("AnimFile", kind)
         .SetText("LayersName", "layers")
         .Set("NPCAttributes", kind + "_Attributes");
-    found->m_pfnDescribe(node);
+    found->m_pfnDescribe(level, node);
     return node;
 }

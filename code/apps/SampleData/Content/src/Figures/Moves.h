@@ -46,12 +46,18 @@ LevelData::Node& DefineAttributes(LevelData& level, const std::string& kind, flo
 // An effect that plays once as soon as somebody makes it.
 LevelData::Node& DefineBurst(LevelData& level, const std::string& name, const std::string& effect);
 
+// The figures, with all that their types look up.
 void MakeBigSpider(PackWriter& pack, LevelData& level);
+void MakeGloomshard(PackWriter& pack, LevelData& level);
+void MakeGloomshardSnake(PackWriter& pack, LevelData& level);
+void MakeGrimcloakFlying(PackWriter& pack, LevelData& level);
 void MakePixlet(PackWriter& pack, LevelData& level);
 void MakeSessith(PackWriter& pack, LevelData& level);
-void DescribeSessith(LevelData::Node& node);
-void MakeGloomshardSnake(PackWriter& pack, LevelData& level);
-void DescribeGloomshardSnake(LevelData::Node& node);
 void MakeSmallSpider(PackWriter& pack, LevelData& level);
 void MakeTroll(PackWriter& pack, LevelData& level);
 void MakeWraithel(PackWriter& pack, LevelData& level);
+// What only their types read.
+void DescribeGloomshard(LevelData& level, LevelData::Node& node);
+void DescribeGloomshardSnake(LevelData& level, LevelData::Node& node);
+void DescribeGrimcloakFlying(LevelData& level, LevelData::Node& node);
+void DescribeSessith(LevelData& level, LevelData::Node& node);

@@ -260,7 +260,7 @@ void MakeSessith(PackWriter& pack, LevelData& level)
     DefineSnake(level, "Sessith");
 }
 
-void DescribeSessith(LevelData::Node& node)
+void DescribeSessith(LevelData&, LevelData::Node& node)
 {
     node.SetText("HeadName", "Head");
 }
@@ -279,7 +279,7 @@ void MakeGloomshardSnake(PackWriter& pack, LevelData& level)
     DefineSnake(level, "GloomshardSnake");
 }
 
-void DescribeGloomshardSnake(LevelData::Node& node)
+void DescribeGloomshardSnake(LevelData&, LevelData::Node& node)
 {
     node.Set("SessithType", "GloomshardSnake")
         .Set("LowerBodyPose", "GloomshardPose2")
