@@ -46,16 +46,22 @@ TEST_F(BossBehaviourScene, ADashTakesHimThereAndLeavesNothingBehindWheneverItIsC
         .Set("FlitstrideDuration", 0.5f)
         .Set("FlitstrideInDuration", 0.4f)
         .Set("FlitstrideSpeed", 2.0f);
+    DescribeBezier(m_yard.Entity("Way", "CubicBezier"), { { 0, 0, 0 }, { 6, 0, 6 } }, { 2, 0, 2 });
     Enter(m_yard);
 
     BehaviourBossFlitstrideArc arc;
+    BehaviourBossFlitstrideArc ride;
     BehaviourBossFlitstrideFly flight;
     BehaviourBossFlitstrideIn in;
     constexpr Vec3 there = { 6, 0, 6 };
     const auto prepare = [&]
     {
         arc.Init(&GetContext());
-        arc.m_destination = there;
+        ride.Init(&GetContext());
+        arc.m_destination = ride.m_destination = there;
+        ride.m_followsSpline = true;
+        ride.m_splineLength = 8.5f;
+        GetContext().m_splinePlace.m_spline = EntityRef<BezierSpline>::Find("Way");
         flight.Init(&GetContext());
         flight.ReadSettings(GetSettings("Flight"));
         flight.SetDestination(there);
@@ -65,7 +71,7 @@ TEST_F(BossBehaviourScene, ADashTakesHimThereAndLeavesNothingBehindWheneverItIsC
         Get().m_worldMatrix.SetTranslation({});
     };
 
-    for (BossBehaviour* const dash : std::initializer_list<BossBehaviour*>{ &arc, &flight, &in })
+    for (BossBehaviour* const dash : std::initializer_list<BossBehaviour*>{ &arc, &ride, &flight, &in })
     {
         StagedMode mode;
         prepare();

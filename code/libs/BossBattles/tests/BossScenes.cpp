@@ -4,6 +4,7 @@
 #include "GameSys/GameTimer.h"
 #include "GameUtils/OnScreenText.h"
 #include "MissionMgr/PersistentDataMgr.h"
+#include "Player/PlayerMgr.h"
 #include "SampleData/Formats/PathData.h"
 #include "Spells/HitMessage.h"
 #include "ceFrontEnd/GameEventManager.h"
@@ -179,4 +180,33 @@ TEST_F(BossScene, APromptHoldsTheGameUntilItIsAnsweredOrItsModeIsLeft)
     Enter(next);
     Step(2);
     EXPECT_EQ(g_gameClock.m_scale, 1);
+}
+
+TEST_F(BossScene, GameEventsSteerTheFight)
+{
+    DefineBoss(m_yard.m_pack, m_yard.m_level, "Kestrin")
+        .Set("Creation", "Immediate")
+        .SetPlace({ 5, 0, 0 }, 180);
+    Enter(m_yard);
+    const Player& hero = *PlayerMgr::GetCurrentPlayer();
+    GameEventManager::Fire("PlayerControl", "Timeline");
+    EXPECT_TRUE(hero.m_timeline.m_active);
+    GameEventManager::Fire("PlayerControl", "timeline");
+    EXPECT_FALSE(hero.m_timeline.m_active);
+    GameEventManager::Fire("PlayerCover", "Disabled");
+    EXPECT_TRUE(hero.m_cover.m_disabled);
+    GameEventManager::Fire("PlayerVisible", "False");
+    EXPECT_FALSE(hero.m_visible);
+
+    BossEntity& kestrin = *Find<BossEntity>("Kestrin");
+    GameEventManager::Fire("DamageKestrin", "12.7");
+    EXPECT_EQ(kestrin.m_health, kestrin.m_maxHealth - 12);
+    const float health = hero.m_health;
+    GameEventManager::Fire("DamagePlayer", "12.7");
+    Step(2);
+    EXPECT_LT(hero.m_health, health);
+
+    kestrin.m_pFight->m_context.m_removeRequest = true;
+    Step(2);
+    EXPECT_FALSE(Exists("Kestrin"));
 }
