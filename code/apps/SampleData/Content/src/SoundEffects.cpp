@@ -1,5 +1,6 @@
 #include "Entity/ClutterMotion.h"
 #include "GameAudio/AudioDataLoader.h"
+#include "GameAudio/GameAudio.h"
 #include "SampleData/Content/Instruments.h"
 #include "SampleData/Content/Sounds.h"
 #include "Spells/SpellType.h"
@@ -189,6 +190,17 @@ void AddVillainSounds(SoundBank& global)
     }
 }
 
+// Enemies have deeper voices.
+void AddIncantation(SoundBank& bank, const std::string& event, const char* spell)
+{
+    const std::string enemy = event + "_Enemy", hero = event + "_Hero";
+    bank.Sound(enemy, "World", Murmur(95, spell) * 0.7f).Range(40);
+    bank.Sound(hero, "World", Murmur(150, spell) * 0.6f).Range(30);
+    bank.Switch(event, GameAudio::KindGroup,
+                { { GameAudio::KindEnemy, enemy }, { GameAudio::KindNpc, enemy }, { Any, hero } });
+    bank.Event(event).Play(event);
+}
+
 // "Play_<spell>" for the cast, "Play_<spell>_Hit" where it strikes.
 void AddSpellSounds(SoundPackages& sound)
 {
@@ -225,7 +237,7 @@ void AddSpellSounds(SoundPackages& sound)
     general.WorldLoop("SpellCharge", (Hum(Pitch("A4"), 1) + Hum(Pitch("E5"), 1)) * 0.15f);
     sound.Bank("Spell_General").Event("Spell_RingOut"); // does nothing
     for (const char* const spell : SpokenSpells)
-        general.World(std::string("Incant_") + spell, Murmur(150, spell) * 0.6f);
+        AddIncantation(sound.Bank("Spell_General"), std::string("Incant_") + spell, spell);
 
     const Effects thrown(sound.Bank(0xF4420CAD));
     addSpell(thrown, "Potion", Whoosh(500, 300, 0.3f) * 0.6f,

@@ -60,6 +60,7 @@ constexpr Boss Bosses[] = {
         .m_trim = 0x58C878,
         .m_leather = 0x1C2420,
         .m_cape = 0x101814,
+        .m_skin = 0x98A890,
         .m_hasHood = true,
         .m_mask = 0xB8C8B0,
         .m_glow = 0x80FFB0,

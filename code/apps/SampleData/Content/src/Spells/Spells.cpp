@@ -43,6 +43,7 @@ constexpr std::uint32_t EnemyGreen = 0xFF50FF40;
 constexpr Look Rock = { .m_pEffect = "spell_rock", .m_vanishes = true };
 const Values Flask = { { "Speed", 14 },      { "Range", 40 },        { "KnockDown", 1 },
                        { "BlastRadius", 4 }, { "CoreRadius", 1.5f }, { "BlastDamage", 70 } };
+const Values Called = { { "ReIncantTime", 1 } }; // by name each time: the foe hears what is coming
 const Values Harmless = { { "BlastDamage", 5 }, { "KnockDown", 0 } };
 
 // clang-format off
@@ -59,14 +60,14 @@ const Spell Spells[] = {
       { "spell_rings", "Play_Disarmis" }, { "spell_shock", "Play_Disarmis_Hit" },
       { { "Speed", 45 }, { "Acceleration", 80 }, { "Range", 40 }, { "Damage", 10 }, { "Impulse", 10 },
         { "MaxShots", 2 }, { "Cooldown", 2 }, { "CooldownDelay", 1 } },
-      { { "Disarmis_Aldren", { { "ChargeTime", 1 }, { "ChargeBonus", 2 } } }, { "Disarmis_Grimcloak" } } },
+      { { "Disarmis_Aldren", { { "ChargeTime", 1 }, { "ChargeBonus", 2 } } }, { "Disarmis_Grimcloak", Called } } },
 
     { "Ignivex", 0xFFFF8020, { "spell_wand" }, { "spell_fireball", "Play_Ignivex" },
       { "spell_fireburst", "Play_Ignivex_Hit" },
       { { "Speed", 40 }, { "Acceleration", 50 }, { "Range", 80 }, { "Damage", 60 }, { "Impulse", 30 },
         { "KnockDown", 1 }, { "BlastRadius", 3 }, { "CoreRadius", 1 }, { "BlastDamage", 60 },
         { "MaxShots", 1 }, { "Cooldown", 3 } },
-      { { "Ignivex_Aldren" }, { "Ignivex_Grimcloak" }, { "Ignivex_Companion" }, { "Ignivex_Dallin" },
+      { { "Ignivex_Aldren" }, { "Ignivex_Grimcloak", Called }, { "Ignivex_Companion" }, { "Ignivex_Dallin" },
         { "Ignivex_Gloomshard" }, { "Ignivex_Kestrin" } } },
 
     { "Dolorix", 0xFFD040FF, { "spell_wand" }, { "spell_needle", "Play_Dolorix" },
@@ -88,7 +89,7 @@ const Spell Spells[] = {
       { "spell_rubble", "Play_Saxifex_Hit" },
       { { "Speed", 120 }, { "Range", 200 }, { "Damage", 100 }, { "HeadDamage", 200 }, { "Duration", 4 },
         { "MaxShots", 1 }, { "Cooldown", 1.5f } },
-      { { "Saxifex_Aldren" }, { "Saxifex_Grimcloak_Cheap" } } },
+      { { "Saxifex_Aldren" }, { "Saxifex_Grimcloak_Cheap", Called } } },
 
     { "Wardlight", 0xFFC8E8FF, { "spell_wand", "Play_Wardlight" },
       { "spell_veil", "Play_Wardlight_Wave" }, { "spell_gleam", "Play_Wardlight_Hit" },
