@@ -108,3 +108,21 @@ TEST_F(FlyerScene, PixletbaneSlowsAPestAndItsDeathHurtsWhoeverIsNear)
     EXPECT_FALSE(Exists("Pixlet"));
     EXPECT_EQ(GetHero().m_health, health - 10);
 }
+
+TEST_F(FlyerScene, ASquadForgetsTheAttackerThatItLoses)
+{
+    for (const char* type : { "Wraithel", "Pixlet" })
+    {
+        Add(type, { 0, 1, 8 });
+        m_yard.Entity(type + std::string("Squad"), "Squad").SetItems("Member", { type });
+    }
+    Enter(m_yard);
+    for (const char* type : { "Wraithel", "Pixlet" })
+    {
+        const Squad* const squad = Find<Squad>((type + std::string("Squad")).c_str());
+        ASSERT_TRUE(RunUntil([&] { return squad->m_meleeAttackerCount > 0; }, 60)) << type;
+        KillEntity(false, type);
+        Step(2);
+        EXPECT_EQ(squad->m_meleeAttackerCount, 0) << type;
+    }
+}
