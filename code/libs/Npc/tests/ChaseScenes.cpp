@@ -3,6 +3,7 @@
 #include "PathMgr/Path.h"
 #include "Player/PlayerMgr.h"
 #include "Player/PlayerSideCar.h"
+#include "SampleData/Content/Creatures.h"
 #include "SampleData/Content/Effects.h"
 #include "SampleData/Formats/PathData.h"
 #include "Spells/HitMessage.h"
@@ -23,15 +24,16 @@ protected:
     ChaseScene()
     {
         m_road.Floor(40, 40).Hero({});
+        AddEffects(m_road.m_pack);
         m_road.Add("Passenger").Set("EntityType", "PlayerSidecar").SetText("RenderMesh", "Aldren");
         DescribePath(m_road.Entity("Lane", "Path"), { { 4, 3, 0 }, { 4, 3, RoadLength } });
     }
 
     LevelData::Node& AddFlyer(const char* attributes)
     {
-        return m_road.Entity("Flyer", "GrimcloakFlying", { 4, 3, 0 })
+        return AddCreature(m_road.m_pack, m_road.m_level, "GrimcloakFlying", "Flyer", { 4, 3, 0 })
             .Set("Path", "Lane")
-            .Set("NPCAttributes", attributes);
+            .Change("NPCAttributes", attributes);
     }
 
     void Board()

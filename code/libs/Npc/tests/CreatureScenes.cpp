@@ -23,8 +23,7 @@ struct Kind
 {
     const char* m_pType;
     std::vector<std::string> m_shows; // states of its move tree, in a fight with a hero who stands still
-    bool m_hasFigure = true;
-    std::vector<int> m_hurtBy = {}; // spells; empty: all
+    std::vector<int> m_hurtBy = {};   // spells; empty: all
     bool m_dies = true;
     bool m_hurtsHero = true;
     int m_experience = 0;       // for its death; below 0: nobody is credited
@@ -43,18 +42,15 @@ const Kind Kinds[] = {
       .m_shows = { "Idle", "Attack", "Strafe", "LongStrafe", "Flying" },
       .m_experience = 5 },
     { .m_pType = "GrimcloakFlying",
-      .m_shows = { "0", "1" },
-      .m_hasFigure = false,
+      .m_shows = { "Idle" },
       .m_experience = 20,
       .m_secondsToGo = 5,
       .m_pfnDescribe = [](LevelData::Node& beast) { beast.Set("MovingTurretAttack", true); } },
     { .m_pType = "Gloomshard",
-      .m_shows = { "0", "1" },
-      .m_hasFigure = false,
+      .m_shows = { "0", "1" }, // states of its own: it has no move tree
       .m_hurtBy = { SPELL_NONE },
       .m_dies = false,
-      .m_secondsToFight = 60,
-      .m_pfnDescribe = [](LevelData::Node& beast) { beast.SetItems("NPCAttributes", { "Keen" }); } },
+      .m_secondsToFight = 60 },
 };
 
 constexpr float Health = 40;
@@ -86,14 +82,11 @@ protected:
             .Set("MovementSpeed", 6.0f)
             .Set("Accuracy", 100.0f)
             .Set("XpKill", static_cast<float>(GetParam().m_experience));
-        const Vec3 place = { 0, 1, 8 };
-        LevelData::Node& beast =
-            (GetParam().m_hasFigure ? AddCreature(m_yard.m_pack, m_yard.m_level, type, "Beast", place, 180)
-                                    : m_yard.Entity("Beast", type, place, 180))
-                .Change("Creation", "Manual")
-                .Change("NPCAttributes", "Keen")
-                .Set("Path", "Beat")
-                .Set("TetherRegion", "Pen");
+        LevelData::Node& beast = AddCreature(m_yard.m_pack, m_yard.m_level, type, "Beast", { 0, 1, 8 }, 180)
+                                     .Change("Creation", "Manual")
+                                     .Change("NPCAttributes", "Keen")
+                                     .Set("Path", "Beat")
+                                     .Set("TetherRegion", "Pen");
         if (GetParam().m_pfnDescribe)
             GetParam().m_pfnDescribe(beast);
         Enter(m_yard);
@@ -204,6 +197,8 @@ TEST_P(CreatureScene, DiesOnceAndIsGone)
     }
     EXPECT_EQ(GetHero().m_killCount, GetParam().m_experience >= 0);
     EXPECT_EQ(GetHero().m_experience, std::max(GetParam().m_experience, 0));
+    if (!RunUntil([] { return !Exists("Beast"); }, 0.5f))
+        TakePortrait("defeated");
     EXPECT_TRUE(RunUntil([] { return !Exists("Beast"); }, GetParam().m_secondsToGo));
     EXPECT_EQ(FriendMgr::GetCount(), 0);
     EXPECT_FALSE(TargetMgr::FindTarget(&handle));

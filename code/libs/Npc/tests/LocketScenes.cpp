@@ -1,5 +1,6 @@
 #include "Npc/Gloomshard.h"
 #include "Player/PlayerMgr.h"
+#include "SampleData/Content/Creatures.h"
 #include "SampleData/Content/Effects.h"
 #include "Spells/SpellsMgr.h"
 #include "tests/scene/SceneTest.h"
@@ -28,16 +29,13 @@ TEST_P(LocketScene, ItAttacksAndRestsInTurn)
     Location crypt;
     crypt.Floor(40, 40).Hero({});
     AddEffects(crypt.m_pack);
-    DefineEffect(crypt.m_level, "Curse", "smoke", false, 0xFF60FF60);
-    PlaceEffect(crypt.m_level, "Shine", "flare", { 0, 2.5f, 12 }, 0xFF60FF60);
-    crypt.Add("FirstPhase")
+    crypt.Add("Attacks")
         .Set("AcquireTargetDist", 30.0f)
         .Set("KeepTargetDist", 40.0f)
-        .Set("GloomshardEffect", "Curse")
+        .Set("GloomshardEffect", "VFX_Gloomshard")
         .Set(attack.m_pChance, 100.0f);
-    crypt.Entity("Locket", "Gloomshard", { 0, 2, 12 }, 180)
-        .SetItems("NPCAttributes", { "FirstPhase" })
-        .Set("LocketShineEffect", "Shine");
+    AddCreature(crypt.m_pack, crypt.m_level, "Gloomshard", "Locket", { 0, 1, 12 }, 180)
+        .Change(NameKey::MakeIndexed("NPCAttributes", 0), "Attacks");
     Enter(crypt);
 
     Player& hero = *PlayerMgr::GetCurrentPlayer();
