@@ -233,5 +233,17 @@ TEST_P(CreatureScene, FightsOnWhenItsPathRegionAndTargetAreGone)
     EXPECT_LT(beast->GetPosition().Length(), 30);
 }
 
+TEST_P(CreatureScene, NeedsNeitherAFigureNorAHero)
+{
+    Location bare;
+    bare.Floor(20, 20)
+        .Entity("Beast", GetParam().m_pType)
+        .Set("Path", "Nowhere")
+        .Set("NPCAttributes", "Nothing");
+    Enter(bare);
+    Run(2);
+    EXPECT_EQ(Find<NPC>("Beast")->GetPosition(), Vec3{});
+}
+
 INSTANTIATE_TEST_SUITE_P(All, CreatureScene, testing::ValuesIn(Kinds),
                          [](const auto& kind) { return std::string(kind.param.m_pType); });

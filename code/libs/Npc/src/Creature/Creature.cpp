@@ -20,7 +20,7 @@ void Creature::Sense(std::initializer_list<PositionSelectorSettings*> selectors)
 {
     Update();
     m_sensor.Update(GetCell());
-    m_currentTarget = m_sensor.m_pCurrent ? *m_sensor.m_pCurrent : TargetTrack();
+    m_currentTarget.CopyFromSensor(m_sensor);
     for (PositionSelectorSettings* const settings : selectors)
     {
         settings->m_pSquad = m_pSquad;
