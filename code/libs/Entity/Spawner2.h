@@ -139,6 +139,7 @@ struct Spawner2
     // For scripts, to which a finished spawner is a beaten one: nobody of the current wave is left, all that
     // it has to send included.
     bool IsCurrentWaveGone() const;
+    bool IsCurrentWaveDead() const; // the same, also while they lie about
     Spawner2Wave* GetWave(int index); // null past the end
     int GetRemainingCount() const;
     float GetCurrentWaveRemainingFraction() const;

@@ -184,6 +184,8 @@ struct Grimcloak2 : NPC
         return GetState() == GC2_STATE_PRE_FLITSTRIDE || GetState() == GC2_STATE_FLITSTRIDE;
     }
     bool IsActionRunning(GC2_ACTION action) const;
+    bool HasTarget() const;
+    bool IsHiddenInCover() const;
     // His attack spell keeps volleys from choosing him.
     static bool IsAttackSpellBlocking(const Grimcloak2* soldier);
 

@@ -433,6 +433,11 @@ bool Spawner2::IsCurrentWaveGone() const
     return IsFinished() || (m_pCurrentWave && m_pCurrentWave->AreAllMembersGone());
 }
 
+bool Spawner2::IsCurrentWaveDead() const
+{
+    return IsFinished() || (m_pCurrentWave && m_pCurrentWave->AreAllMembersHealthZero());
+}
+
 Spawner2Wave* Spawner2::GetWave(int index)
 {
     return index >= 0 && index < std::ssize(m_waves) ? &m_waves[index] : nullptr;

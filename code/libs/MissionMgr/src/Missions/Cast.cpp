@@ -1,5 +1,6 @@
 #include "Cast.h"
 
+#include "AI/SquadMgr.h"
 #include "Camera/CameraMgr.h"
 #include "Entity/Spawner2.h"
 #include "GameUtils/GameUtils.h"
@@ -60,6 +61,31 @@ void FollowHeroTo(Grimcloak2* soldier, const char* locator, float distance)
         return;
     soldier->SetType(GC2_TYPE_SCRIPTED);
     soldier->RequestFollowToPos(position, hero->m_handle, distance);
+}
+
+void LookAt(Grimcloak2* soldier, const Vec3& point)
+{
+    if (!soldier)
+        return;
+    soldier->SetAimPoint(point);
+    soldier->m_scriptedHoldMode = ScriptedHoldMode::FaceAimPoint;
+}
+
+void Shoot(Grimcloak2* soldier, bool on)
+{
+    if (soldier && soldier->IsScripted())
+        soldier->m_scriptedShootEnabled = on;
+}
+
+void SetCompanionFollow(Grimcloak2* companion, bool follows)
+{
+    if (!companion)
+        return;
+    companion->m_noTether = !follows;
+    if (companion->m_pSquad)
+        companion->m_pSquad->RemoveMember(&companion->m_handle);
+    if (Squad* const squad = follows ? SquadMgr::GetPlayerSquad() : nullptr)
+        squad->AddMember(companion->m_name);
 }
 
 void TakeHighCover(Grimcloak2* soldier, const char* locator, GC2_TYPE side)

@@ -20,6 +20,10 @@ void SendTo(Grimcloak2* soldier, const char* locator, bool faceAsLocator = false
 void SendToCover(Grimcloak2* soldier, const char* locator);
 void SendAlongPath(Grimcloak2* soldier, const char* path, const EscortSettings& settings);
 void FollowHeroTo(Grimcloak2* soldier, const char* locator, float distance);
+void LookAt(Grimcloak2* soldier, const Vec3& point); // while he has nothing else to do
+void Shoot(Grimcloak2* soldier, bool on);            // a scripted one
+// Not in the hero's squad, and as far from him as he likes; or back to both.
+void SetCompanionFollow(Grimcloak2* companion, bool follows);
 // High cover to that side, as the locator stands and faces.
 void TakeHighCover(Grimcloak2* soldier, const char* locator, GC2_TYPE side);
 

@@ -3,23 +3,29 @@
 #include "Audio/AudioManager.h"
 #include "Camera/CameraMgr.h"
 #include "Camera/SplineCamera.h"
+#include "Entity/AnimatedObject.h"
 #include "Entity/DestructableCover.h"
 #include "Entity/GameEffect.h"
 #include "Entity/Spawner2.h"
 #include "GameAudio/DialogueController.h"
+#include "GameAudio/MusicConductor.h"
 #include "GameDB/EntityRef.h"
 #include "GameDB/NamedDataItems.h"
 #include "GameUtils/GameUtils.h"
 #include "LevelMgr/LevelMgr.h"
+#include "MissionMgr/Mission.h"
 #include "MissionMgr/MissionMgr.h"
+#include "MissionMgr/PersistentDataMgr.h"
 #include "Npc/Grimcloak2.h"
 #include "Player/PlayerMgr.h"
+#include "Region/ConversationRegions.h"
 #include "Region/RegionMgr.h"
 #include "Region/RegionMovies.h"
 #include "ceFrontEnd/GameEventManager.h"
 #include "gfx/Gfx.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <charconv>
 #include <cmath>
 #include <cstdio>
@@ -35,6 +41,22 @@ void KillEntities(std::initializer_list<const char*> names)
 {
     for (const char* name : names)
         KillEntity(false, name);
+}
+
+bool Exists(const char* name)
+{
+    return FindEntity(name) != nullptr;
+}
+
+void HideProp(const char* name)
+{
+    if (AnimatedObject* const prop = EntityRef<AnimatedObject>::Find(name).Get())
+        prop->SetVisible(false);
+}
+
+float LevelDistance(const Vec3& a, const Vec3& b)
+{
+    return std::hypot(a.x - b.x, a.z - b.z);
 }
 
 bool IsHeroIn(const char* region)
@@ -136,6 +158,12 @@ bool IsSpawnerGone(const char* name)
     return spawner && spawner->IsCurrentWaveGone();
 }
 
+bool HasSpawnerMembersLeft(const char* name)
+{
+    const Spawner2* const spawner = EntityRef<Spawner2>::Find(name).Get();
+    return spawner && spawner->GetRemainingCount() > 0;
+}
+
 void KillSpawners(std::initializer_list<const char*> spawners)
 {
     for (const char* name : spawners)
@@ -207,6 +235,34 @@ void FadeOut(float seconds)
 void FadeIn(float seconds)
 {
     FireFade("FadeIn", seconds);
+}
+
+void TriggerDialogue(const char* name)
+{
+    if (TriggerDialogueRegion* const region = RegionMgr::FindRegion<TriggerDialogueRegion>(name))
+    {
+        region->m_startRequested = true;
+        region->m_actorsMaxDistance = FLT_MAX;
+    }
+}
+
+void SetMusicState(const char* state)
+{
+    MusicConductor::m_pSpecialMissionState = state;
+}
+
+void SaveNumber(const MissionRecord& mission, const char* name, int value)
+{
+    if (PersistentDataChunk* const chunk = MissionMgr::GetMissionChunk(mission.m_missionIndex))
+        chunk->SetS32(chunk->AddS32(name), value);
+}
+
+int LoadNumber(const MissionRecord& mission, const char* name)
+{
+    std::int32_t value = 0;
+    if (const PersistentDataChunk* const chunk = MissionMgr::GetMissionChunk(mission.m_missionIndex))
+        chunk->GetS32(chunk->Find(name), &value);
+    return value;
 }
 
 bool QueueDialogueLine(const char* line, std::uint32_t speaker)

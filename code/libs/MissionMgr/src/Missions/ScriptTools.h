@@ -9,6 +9,7 @@
 #include <initializer_list>
 
 struct DestructableCover;
+struct MissionRecord;
 struct NamedData;
 
 // What the missions' scripts do with the things of their location. Everything goes by name, and is looked up
@@ -42,13 +43,15 @@ struct ScriptStep
 
 void CreateEntities(std::initializer_list<const char*> names); // those that are not there yet
 void KillEntities(std::initializer_list<const char*> names);
+bool Exists(const char* name);
+void HideProp(const char* name); // an "AnimatedObject"
 
-// The hero is in that region. The second also counts one who has been there and left, the third ends the
+// The hero is in that region. The next also counts one who has been there and left, the third ends the
 // region when it is true, so that the script acts once.
 bool IsHeroIn(const char* region);
 bool HasHeroReached(const char* region);
 bool TakeRegion(const char* region);
-bool IsInRegionNamed(const char* region, const Vec3& point);
+float LevelDistance(const Vec3& a, const Vec3& b); // without heights
 
 // To the last stage for one that it does not have. Null without such a cover.
 DestructableCover* SetCoverStage(const char* cover, int stage);
@@ -71,7 +74,8 @@ void SetTargetEnabled(const GDBHandle& entity, bool on);
 
 // Each is false without such a spawner.
 bool IsSpawnerFinished(const char* spawner);
-bool IsSpawnerGone(const char* spawner); // nobody of its current wave is left, or it is finished
+bool IsSpawnerGone(const char* spawner);         // nobody of its current wave is left, or it is finished
+bool HasSpawnerMembersLeft(const char* spawner); // of all its waves, the ones to come too
 // Sends its soldiers home, and ends it.
 void KillSpawners(std::initializer_list<const char*> spawners);
 
@@ -89,9 +93,17 @@ bool HasMovieFinished(const char* movie);  // it is there, and rests
 void FadeOut(float seconds);
 void FadeIn(float seconds);
 
-// ---- Talk
+// ---- Talk and music
 
+void TriggerDialogue(const char* region); // wherever the hero and its speakers are
+// For the location's mission-state triggers. The text is kept by address.
+void SetMusicState(const char* state);
 bool QueueDialogueLine(const char* line, std::uint32_t speaker); // the id of an entity
+
+// ---- Numbers of a script, in its mission's part of the saved game. 0 for one that was never saved.
+
+void SaveNumber(const MissionRecord& mission, const char* name, int value);
+int LoadNumber(const MissionRecord& mission, const char* name);
 
 // The number that a game event brings. False, and `out` untouched, when it is none or outside the range.
 bool ReadEventNumber(const char* data, int minimum, int maximum, int* out);

@@ -704,6 +704,16 @@ void Grimcloak2::SetType(GC2_TYPE type)
     }
 }
 
+bool Grimcloak2::HasTarget() const
+{
+    return Soldier::Of(this).m_sensed.m_mode == TrackMode::Target;
+}
+
+bool Grimcloak2::IsHiddenInCover() const
+{
+    return Soldier::Of(this).GetCoverState() == GC2_COVER_HIDDEN;
+}
+
 void Grimcloak2::SetForcedTarget(const GDBHandle* target)
 {
     Soldier::Of(this).m_forcedTarget = target ? *target : GDBHandle();

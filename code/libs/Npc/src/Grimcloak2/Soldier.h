@@ -227,7 +227,6 @@ struct Soldier : Grimcloak2
     static const Soldier& Of(const Grimcloak2* soldier) { return *static_cast<const Soldier*>(soldier); }
     static Soldier& Of(void* owner) { return *static_cast<Soldier*>(owner); }
 
-    bool HasTarget() const { return m_sensed.m_mode == TrackMode::Target; }
     Vec3 GetHeadPosition() const { return m_headMatrix.GetTranslation(); }
     GC2_COVER GetCoverState() const
     {
