@@ -148,6 +148,11 @@ void AddCreatureSounds(const Effects& add)
     add.World("Play_Troll_Breath", Whoosh(220, 130, 1.1f) * 0.4f + Zap(70, 52, 1) * 0.3f, 20);
     add.World("Play_Troll_Roar", Zap(95, 62, 0.8f) * 0.8f + Whoosh(500, 260, 0.8f) * 0.6f, 50);
 
+    add.World("Play_Dragon_Breath", Whoosh(110, 70, 2.4f) * 0.6f, 40);
+    add.World("Play_Dragon_Roar", Zap(130, 58, 1.8f) * 0.9f + Whoosh(700, 240, 1.8f) * 0.8f, 90);
+    add.World("Play_Dragon_Wings", Whoosh(90, 200, 0.6f) + After(0.5f, Thud(40, 0.5f)) * 0.6f, 60);
+    add.WorldLoop("DragonFire", Crackle() + Wind(240, 4) * 0.8f, 50);
+
     add.World("Play_Sessith_Hiss", Whoosh(4200, 3000, 1.2f) * 0.5f);
     add.World("Play_Sessith_Bite", Whoosh(900, 2600, 0.15f) * 0.5f + After(0.08f, Thud(110, 0.2f)));
     add.World("Play_Sessith_Hurt", Whoosh(2600, 5600, 0.5f) * 0.7f + Zap(420, 260, 0.4f) * 0.3f);

@@ -31,6 +31,13 @@ struct Kind
 
 const Kind Kinds[] = {
     { "BigSpider", {}, { "Idle", "Walk" }, { "Speed", "bIdle", "bWalk", "bMeleeAttack" }, {}, {} },
+    { "Dragon",
+      { "DragonMoveTree", "DragonHeadMoveTree" },
+      { "Idle", "MoveHead" },
+      { "MainLayerWeight", "HeadLayerWeight", "dragonHeadDirection", "bAngry", "bEndAttack", "bWingFlap",
+        "bSmashStuff" },
+      { "jaw_01_env_JNT" },
+      {} },
     { "GrimcloakFlying",
       { "GrimcloakFlyingMoveTree", "GrimcloakFlyingArmPoseMoveTree", "GrimcloakFlyingArmPoseAddMoveTree" },
       { "Idle", "HitReactFront", "HitReactLeft", "HitReactBack", "HitReactRight", "DeathFront", "DeathBack",

@@ -15,6 +15,7 @@ static constexpr struct
     void (*m_pfnDescribe)(LevelData&, Node&) = [](LevelData&, Node&) {}; // adds what only this type reads
 } Kinds[] = {
     { "BigSpider", MakeBigSpider },
+    { "Dragon", MakeDragon },
     { "Gloomshard", MakeGloomshard, "Gloomshard", DescribeGloomshard },
     { "GloomshardSnake", MakeGloomshardSnake, "Sessith", DescribeGloomshardSnake },
     { "GrimcloakFlying", MakeGrimcloakFlying, "GrimcloakFlying", DescribeGrimcloakFlying },

@@ -62,7 +62,8 @@ void WriteMoves(PackWriter& pack, const std::string& kind, const SkeletonData& s
             MoveTreeData::State& state = tree.Loop(row.m_state, row.m_output);
             for (const MoveMarker& marker : row.m_markers)
                 state.Marker(marker.m_event, marker.m_position, marker.m_value);
-            tree.Link(row.m_state, layer.m_rows[0].m_state, { .m_unless = row.m_flag });
+            tree.Link(row.m_state, row.m_then.empty() ? layer.m_rows[0].m_state : row.m_then,
+                      { .m_milliseconds = row.m_milliseconds, .m_unless = row.m_flag });
         }
         const std::string name = folder + ToLower(layer.m_name);
         tree.Write(pack, name);

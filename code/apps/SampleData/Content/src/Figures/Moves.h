@@ -48,6 +48,7 @@ LevelData::Node& DefineBurst(LevelData& level, const std::string& name, const st
 
 // The figures, with all that their types look up.
 void MakeBigSpider(PackWriter& pack, LevelData& level);
+void MakeDragon(PackWriter& pack, LevelData& level);
 void MakeGloomshard(PackWriter& pack, LevelData& level);
 void MakeGloomshardSnake(PackWriter& pack, LevelData& level);
 void MakeGrimcloakFlying(PackWriter& pack, LevelData& level);
