@@ -7,8 +7,10 @@
 #include "GameUtils/LegIK.h"
 #include "GameUtils/ProbeRay.h"
 #include "Nav/NavMgr.h"
+#include "Physics/PhysIntersect.h"
 #include "Physics/PhysicsMgr.h"
 
+#include <cmath>
 #include <iterator>
 #include <span>
 
@@ -103,6 +105,21 @@ bool IsWalkable(const Vec3& from, const Vec3& to)
     return grid && grid->IsLineWalkable(from, to);
 }
 
+// The shift that keeps a head on this side of a wall which it would have passed within one frame: the physics
+// step would push it out on the other.
+Vec3 GetWayBack(const Vec3& from, const Vec3& to, float radius)
+{
+    constexpr float SteepestWall = 0.5f; // of the normal's height
+    const Vec3 way = Flattened(to - from);
+    const Vec3 reach = way + way.Normalized() * radius;
+    RayQueryResult wall;
+    if (way.IsZero() ||
+        !PhysIntersect::RayTest(&wall, from, reach, CELL_ANY, PHYS_STATIC, {}, TRIANGLE_NO_BODIES) ||
+        std::fabs(wall.m_normal.y) > SteepestWall)
+        return {};
+    return reach * (wall.m_fraction - 1);
+}
+
 // All are probed in the animated pose, before any of them is bent.
 void RestLimbs(GameKO* ko, const Matrix44& world, int cell, std::span<const GameKO::Limb> limbs)
 {
@@ -188,7 +205,15 @@ bool GameKO::UpdatePose(Matrix44* world, bool checkMovement)
     Matrix44 head = MatrixIdentity;
     if (m_chains[NECK].m_end >= 0)
         m_pAnimObj->GetBoneMatrix(&head, m_chains[NECK].m_end);
-    const Matrix44 placement = MakeTranslation((head * GetPoseFrame(*world)).TransformPoint(m_bodyOffset));
+    Matrix44 placement = MakeTranslation((head * GetPoseFrame(*world)).TransformPoint(m_bodyOffset));
+    if (m_active && m_kind != KO_SMALL_FALL)
+    {
+        const Vec3 back = GetWayBack(m_lastBodyPosition, placement.GetTranslation(), m_radius);
+        placement.SetTranslation(placement.GetTranslation() + back);
+        world->SetTranslation(world->GetTranslation() + back);
+        if (m_bounceAllowed && back.Length() > BounceDistance && m_kind != KO_GET_UP)
+            m_kind = KO_BOUNCE;
+    }
     m_pBody->MoveTo(placement);
 
     if (m_active && checkMovement)

@@ -8,6 +8,7 @@
 #include "Physics/PhysObj.h"
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
+#include "SampleData/Content/Regions.h"
 #include "SampleData/Content/Soldiers.h"
 #include "SampleData/Formats/NavSurvey.h"
 #include "Spells/HitMessage.h"
@@ -399,4 +400,36 @@ TEST_F(SoldierScene, TheDebugViewsShowWhatHeIsAt)
         g_npcSwitches.*view = false;
     }
     Machine::SetDrawing(false);
+}
+TEST_F(SoldierScene, WhoIsShotOnABalconyFallsOverItsEdge)
+{
+    m_yard.Wall({ 0, 0, 8 }, { 8, 3, 6 }).Wall({ 0, 3, 5.4f }, { 6, 1.1f, 0.4f });
+    AddNavigation(m_yard.m_pack, m_yard.m_level, "top", { { -4, 2, 5 }, { 4, 6, 11 }, { 0, 3, 8 } });
+    AddRegion(m_yard.m_level, "Balcony", "Region_BalconyCover", { 0, 3, 6.5f }, { 8, 4, 4 });
+    AddSoldier(m_yard.m_pack, m_yard.m_level, "Foe", "Cover", { 0, 3, 8 }, 180);
+    Enter(m_yard);
+    g_grimcloakBalconyFalls = true;
+    ASSERT_TRUE(RunUntil([] { return Get("Foe").GetCoverState() == GC2_COVER_SHOOTING; }, 20));
+    EXPECT_NEAR(Get("Foe").GetPosition().y, 3, 0.1f);
+    Hit("Foe", 200);
+    Run(0.7f);
+    TakePicture("soldier falls from a balcony");
+    EXPECT_TRUE(RunUntil([] { return Get("Foe").GetPosition().y < 0.1f; }, 0.5f));
+    EXPECT_TRUE(IsSeen("Foe"));
+}
+
+TEST_F(SoldierScene, AWallStopsWhoIsThrownAgainstIt)
+{
+    m_yard.Wall({ 0, 0, 3.2f }, { 3, 3, 0.5f });
+    AddDummy("Foe", { 0.5f, 0, 1.5f });
+    Enter(m_yard);
+    Run(0.5f);
+    HitMessage blow = MakeHit("Foe", 5);
+    blow.m_flags = SPELL_FLAG_KNOCK_DOWN;
+    Hit("Foe", blow);
+    Run(1);
+    TakePicture("soldier at a wall");
+    EXPECT_EQ(GetMove("Foe"), "KO_Bounce");
+    EXPECT_LT(Get("Foe").GetPosition().z, 2.6f);
+    EXPECT_TRUE(RunUntil([] { return IsIn("Foe", GC2_STATE_IDLE); }, 6));
 }

@@ -490,6 +490,8 @@ void Settle(void* owner)
             soldier.m_ko.Update(&soldier.m_worldMatrix, soldier.GetCell());
         else if (soldier.m_legIKOn)
             soldier.UpdateLegIK();
+        if (soldier.m_ko.m_active && soldier.m_ko.m_kind == KO_SMALL_FALL)
+            soldier.FallToTheGround();
     }
     soldier.Present();
     soldier.UpdateBoneMatrices();

@@ -113,6 +113,7 @@ struct Soldier : Grimcloak2
         float m_minimumTime = 1;
         float m_randomTime = 1;
         bool m_setsMass = true;
+        float m_fallSpeed = 0; // over an edge
     } m_down;
     Ragdoll m_ragdoll;
     struct
@@ -262,6 +263,7 @@ struct Soldier : Grimcloak2
     void HandleMessage(HitMessage* hit);
     void SetCollisionEnabled(bool on);
     void FollowStatue();
+    void FallToTheGround();
     void TestNearMiss();
     Vec3 GetNearMissPoint(float side) const; // -1 to his left, 0 above his head, 1 to his right
     static int StateKO(void* soldier, std::int32_t phase);

@@ -5,6 +5,7 @@
 #include "GameUtils/GameGeometry.h"
 #include "GameUtils/GameUtils.h"
 #include "GameUtils/PhysicsFromData.h"
+#include "GameUtils/ProbeRay.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Npc/NpcSwitches.h"
@@ -270,14 +271,19 @@ void StartFall(Soldier& soldier)
 
     constexpr float BalconyFallSeconds = 0.7f;
     down.m_startTime = g_gameClock.m_scaledTotalSeconds;
+    down.m_fallSpeed = 0;
     down.m_duration = fall.m_seconds;
     if (down.m_reason == KnockOutReason::Killed)
         down.m_duration = RandFloat(down.m_minimumTime, down.m_minimumTime + down.m_randomTime);
     else if (down.m_reason == KnockOutReason::Dropped && soldier.m_balconyFall)
         down.m_duration = BalconyFallSeconds;
 
-    if (down.m_setsMass && soldier.m_ko.m_pBody)
-        soldier.m_ko.m_pBody->SetMass(soldier.m_bodyMass);
+    if (BVHObj* const head = soldier.m_ko.m_pBody)
+    {
+        head->m_simulationEnabled = true; // walls stop it, and him
+        if (down.m_setsMass)
+            head->SetMass(soldier.m_bodyMass);
+    }
     soldier.ResizeCollisionBody(FallingBodySize);
     if (fall.m_isLast || down.m_reason == KnockOutReason::FriendDown)
         soldier.TargetOff();
@@ -426,6 +432,8 @@ int Soldier::StateKO(void* owner, std::int32_t phase)
         LieOrRise(soldier);
     else
     {
+        if (soldier.m_ko.m_pBody)
+            soldier.m_ko.m_pBody->m_simulationEnabled = false;
         soldier.MakeImmovable();
         soldier.ResizeCollisionBody(BodySize);
         soldier.TargetOn();
@@ -519,6 +527,24 @@ void Soldier::FollowStatue()
     QuatFromMatrix(m_worldMatrix, &to);
     QuatSlerp(to, from, &rotation, stone.m_blend);
     MatrixFromQuatPos(&m_worldMatrix, rotation, Lerp(former.GetTranslation(), GetPosition(), stone.m_blend));
+}
+
+// Of one whom his knock-out does not keep on it.
+void Soldier::FallToTheGround()
+{
+    constexpr float ProbeHeight = 0.8f;
+    constexpr float Gravity = 9.8f;
+    const float seconds = g_gameClock.m_scaledStepSeconds;
+    m_down.m_fallSpeed += Gravity * seconds;
+    const float drop = m_down.m_fallSpeed * seconds;
+    Vec3 feet = GetPosition() - WorldUp * drop;
+    ProbeRayHit ground;
+    if (ProbeRay(GetPosition() + WorldUp * ProbeHeight, -WorldUp, ProbeHeight + drop, GetCell(), &ground))
+    {
+        feet = ground.m_point;
+        m_down.m_fallSpeed = 0;
+    }
+    m_worldMatrix.SetTranslation(feet);
 }
 
 // By three spheres beside and about his head.

@@ -454,6 +454,20 @@ void Animator::AddCurses() const
         Kneeling.Chest(30).Head(-20).LeftArm(100, 16, 104, 30).RightArm(88, 18, 96, 24);
     Add("freeze_crouched", MakeAnim({ { 0, Kneeling }, { 0.25f, cowering } }));
     Pose("lie", Supine());
+    // Whom a wall has stopped in his flight slides down and sits before it.
+    const PersonPose slumped = PersonPose()
+                                   .Hips({ 0, -0.83f, -0.05f })
+                                   .Pelvis(-14)
+                                   .Chest(26, 8)
+                                   .Head(30, -12)
+                                   .LeftArm(8, 24, 20)
+                                   .RightArm(4, 30, 24, 0, -10)
+                                   .LeftFoot({ -0.2f, 0, 0.78f }, -52, -22)
+                                   .RightFoot({ 0.16f, 0, 0.7f }, -46, 16);
+    Add("slump", MakeAnim({ { 0, slumped.Hips({ 0, -0.45f, -0.1f }).Chest(-12).Head(-20) },
+                            { 0.3f, slumped.Chest(6).Head(4) },
+                            { 0.55f, slumped } }));
+    Add("rise_slumped", MakeAnim({ { 0, slumped }, { 0.6f, Kneeling }, { 1.1f, Ready } }));
     Add("topple",
         MakeAnim(
             { { 0, warding }, { 0.5f, PersonPose::Mix(warding, Supine(), 0.6f) }, { 0.75f, Supine() } }));

@@ -10,7 +10,7 @@ class PackWriter;
 //     heading) played once    turn_left_180, turn_left_90, turn_right_90, turn_right_180; roll_left,
 //     roll_right,
 //                    roll_ahead; land, shield, overhead, sniper_shot, unlock, unlock_end, freeze,
-//                    freeze_crouched, topple, startled; disarm_charge, disarm_release
+//                    freeze_crouched, topple, slump, rise_slumped, startled; disarm_charge, disarm_release
 //     blows          stagger_<direction>, fall_<direction>, thrown_<direction>, spun_<direction>,
 //     rise_<direction> single poses   aim_<yaw>, from -130 to 130, aim_down, aim_up, disarm_hold, lie cover
 //     low_<side>, low_into_<side>, low_turn_<to side>, low_out_<side>, low_aim_<side>_<yaw>,

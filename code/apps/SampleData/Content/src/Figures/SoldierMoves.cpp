@@ -267,7 +267,13 @@ void BodyTree::AddKnockOuts()
         { "ko_small_", "fall_" },   { "ko_small_", "fall_", "_nogetup" }, { "ko_medium_", "fall_" },
         { "ko_large_", "thrown_" }, { "ko_large_spin_", "spun_" },
     };
-    m_tree.Once("KO_Bounce", "person/die");
+    const auto addRise = [&](const std::string& state, const std::string& anim)
+    {
+        m_tree.Once(state, anim).Marker("KO_IK_End", 0.3f).Marker("KO_End", 0.9f);
+        LeaveAtEnd(state);
+    };
+    m_tree.Once("KO_Bounce", "fighter/slump");
+    addRise("GetUp_Slumped", "fighter/rise_slumped");
     const auto addFall = [&](const std::string& state, const std::string& anim, const std::string& rise)
     {
         m_tree.Once(state, anim).Marker("KO_IK_Begin", 0.8f).Marker("KO_IK_Stable", 0.98f);
@@ -277,10 +283,9 @@ void BodyTree::AddKnockOuts()
     for (const std::string from : BlowDirections)
     {
         const std::string rise = "GetUp_" + from;
-        m_tree.Once(rise, "fighter/rise_" + from).Marker("KO_IK_End", 0.3f).Marker("KO_End", 0.9f);
+        addRise(rise, "fighter/rise_" + from);
         for (const Kind& kind : kinds)
             addFall(kind.m_state + from + kind.m_end, "fighter/" + kind.m_anim + from, rise);
-        LeaveAtEnd(rise);
     }
     addFall("ko_small_fall", "fighter/thrown_back", "GetUp_back");
     addFall("StealthKO", "fighter/fall_back", "GetUp_back");
@@ -289,7 +294,7 @@ void BodyTree::AddKnockOuts()
                                        { "GetKOLeft", "right" },
                                        { "GetKORight", "left" } })
         addFall(state, "fighter/fall_" + std::string(from), "GetUp_" + std::string(from));
-    m_tree.Link("KO_Bounce", "GetUp_front", { .m_if = "bGetUpFromKO" });
+    m_tree.Link("KO_Bounce", "GetUp_Slumped", { .m_if = "bGetUpFromKO" });
     m_tree.Loop("Struggle_Against_Husklings", "fighter/writhe");
     m_tree.Link("Struggle_Against_Husklings", "GetUp_front", { .m_if = "bGetUpFromKO" });
 }
