@@ -51,6 +51,10 @@ public:
     static void Shutdown();
 
     static Inventory* GetPlayerInventory(); // it outlives a player who is replaced
+    // Adds what the settings count as found, in this game or an earlier one: it lies nowhere any more.
+    static void RestoreFinds();
+    // Potions and herbs, which lie there again after each load.
+    static bool IsUsedUp(int type);
 
     static int GetItemTypeByName(const NameKey& name); // -1 for an unknown one
     static int GetItemCount(int type, const NameKey& name, const Inventory* inventory); // 0 for null

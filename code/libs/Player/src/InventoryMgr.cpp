@@ -35,6 +35,15 @@ bool IsCollection(int type)
 {
     return type >= 0 && type < CollectionCount;
 }
+
+// Calls visit(info, type) for each item of the level data that the settings count as found.
+template<class Visit>
+void ForEachFind(Visit visit)
+{
+    for (const NamedData* info : LevelMgr::GetActiveNamedData())
+        if (info->Has("PickupStr") && g_gameSettings.IsPickupFound(info->GetText("PickupStr")))
+            visit(*info, GetItemType(*info));
+}
 }
 
 void ShowItemNotice(int type, const NamedData& info)
@@ -72,6 +81,22 @@ void InventoryMgr::Shutdown()
 Inventory* InventoryMgr::GetPlayerInventory()
 {
     return &s_playerInventory;
+}
+
+void InventoryMgr::RestoreFinds()
+{
+    ForEachFind(
+        [](const NamedData& info, int type)
+        {
+            const char* const name = info.GetText("Name");
+            if (type != ITEM_NONE && !IsUsedUp(type) && GetItemCount(type, name, &s_playerInventory) == 0)
+                s_playerInventory.AddItem(type, NameHash(name), 1);
+        });
+}
+
+bool InventoryMgr::IsUsedUp(int type)
+{
+    return type == ITEM_POTION || type == ITEM_FARMABLE;
 }
 
 int InventoryMgr::GetItemTypeByName(const NameKey& name)
@@ -139,10 +164,7 @@ void InventoryMgr::UpdateCollectionCounts(int type)
     if (!IsCollection(type))
         return;
     s_collectionCounts[type] = 0;
-    for (const NamedData* info : LevelMgr::GetActiveNamedData())
-        if (info->Has("PickupStr") && GetItemType(*info) == type &&
-            g_gameSettings.IsPickupFound(info->GetText("PickupStr")))
-            ++s_collectionCounts[type];
+    ForEachFind([=](const NamedData&, int found) { s_collectionCounts[type] += found == type; });
 }
 
 int InventoryMgr::GetCollectionCount(int type)

@@ -153,8 +153,12 @@ void PlayerItems::ReadCollection(Hero& hero)
     {
         const int type = read(FindVariable("ItemType", i));
         if (!IsKeptInSave(type))
-            return; // the count is damaged
+            break; // the count is damaged
         hero.m_pInventory->AddItem(type, read(FindVariable("ItemName", i)),
                                    read(FindVariable("ItemCount", i)));
     }
+    InventoryMgr::RestoreFinds();
+    for (const NamedData* info : LevelMgr::GetActiveNamedData())
+        if (hero.m_pInventory->FindItem(ITEM_SPELL_INSTRUCTIONS, info->GetText("Name")))
+            PlayerCasting::Learn(hero, info->GetText("Spell"));
 }

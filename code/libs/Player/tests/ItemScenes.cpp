@@ -59,6 +59,11 @@ TEST_F(HeroItemScene, AHealingPotionClearsTheView)
     EXPECT_GT(HealthVignette::GetCurrent()->m_strength, 0.5f);
     HoldFor('W', 2);
     EXPECT_EQ(HealthVignette::GetCurrent()->m_strength, 0);
+
+    EXPECT_FALSE(Exists("Bottle"));
+    Enter();
+    Step(2);
+    EXPECT_TRUE(Exists("Bottle")) << "it is no find that is made once";
 }
 
 TEST_F(HeroItemScene, ThrownPotionsLastAsLongAsHisStock)
@@ -97,6 +102,10 @@ TEST_F(HeroItemScene, InstructionsTeachASpell)
     Run(1);
     Press('4');
     EXPECT_EQ(Hero().m_loadout.m_current.m_type, SPELL_IGNIVEX);
+
+    Enter(); // the place, anew
+    EXPECT_FALSE(Exists("Scroll"));
+    EXPECT_TRUE(Hero().KnowsSpell(SPELL_IGNIVEX));
 }
 
 TEST_F(HeroItemScene, ARewardIsDrawnFromTheItemsThatExist)
@@ -132,6 +141,14 @@ protected:
         for (int page = 0; page < 5 && Game::GetState() != GAME_PLAYING; ++page)
             Back();
     }
+
+    static void DieAndComeBack()
+    {
+        const GDBHandle first = Hero().m_handle;
+        Hero().m_health = 0;
+        ASSERT_TRUE(
+            RunUntil([&] { return !PlayerMgr::FindPlayer(first) && PlayerMgr::GetCurrentPlayer(); }, 20));
+    }
 };
 
 TEST_F(HeroFindScene, ANewspaperFromAChestIsListedAlsoAfterDeathAndTheEndOfTheProgram)
@@ -157,9 +174,7 @@ TEST_F(HeroFindScene, ANewspaperFromAChestIsListedAlsoAfterDeathAndTheEndOfThePr
     Run(1.5f);
     Release('S');
     ASSERT_TRUE(RunUntil([] { return !SaveMgr::IsBusy(); }));
-    const GDBHandle first = Hero().m_handle;
-    Hero().m_health = 0;
-    ASSERT_TRUE(RunUntil([&] { return !PlayerMgr::FindPlayer(first); }, 20));
+    DieAndComeBack();
     ExpectToRead(true);
 
     StartAgain();
@@ -169,6 +184,22 @@ TEST_F(HeroFindScene, ANewspaperFromAChestIsListedAlsoAfterDeathAndTheEndOfThePr
     EXPECT_EQ(InventoryMgr::GetItemCount(ITEM_FARMABLE, "Herb", Hero().m_pInventory), 0);
     Enter();
     ExpectToRead(false); // in a new game
+}
+
+TEST_F(HeroFindScene, ANewspaperFromTheGroundStaysListedThoughNoCheckpointFollowed)
+{
+    Location yard;
+    yard.Floor(30, 30).Hero({});
+    AddPickup(yard.m_pack, yard.m_level, "Paper", "DailyAugurist_1", { 0, 0, 4 });
+    Enter(yard);
+    ExpectToRead(false);
+    Hold('W');
+    ASSERT_TRUE(RunUntil([] { return !Exists("Paper"); }, 3));
+    Release('W');
+    ExpectToRead(true);
+    DieAndComeBack();
+    ExpectToRead(true);
+    EXPECT_FALSE(Exists("Paper"));
 }
 
 TEST_F(HeroItemScene, HeDoesNotWalkIntoAChest)

@@ -190,6 +190,12 @@ void Offer(Pickup& pickup)
 
 // ---- Collecting
 
+// The settings count it then, and it lies nowhere any more.
+bool IsFoundOnce(const Pickup& pickup)
+{
+    return *pickup.m_pPickupString && !InventoryMgr::IsUsedUp(pickup.m_itemType);
+}
+
 void SetRegrowing(Pickup& pickup, bool regrowing)
 {
     pickup.m_regrowing = regrowing;
@@ -348,7 +354,7 @@ bool Pickup::Create(const NamedData* node, GDBHandle* out)
     pickup.m_createOnPickup = node->GetText("CreateOnPickup", "None");
     CreateSoundObject(pickup, *node);
     CreateGlow(pickup, *node);
-    pickup.m_finished = g_gameSettings.IsPickupFound(pickup.m_pPickupString);
+    pickup.m_finished = IsFoundOnce(pickup) && g_gameSettings.IsPickupFound(pickup.m_pPickupString);
     return true;
 }
 
@@ -357,7 +363,7 @@ void Pickup::Collect()
     if (m_regrowing || m_finished)
         return;
     Player* const finder = m_itemType == ITEM_INVENTORY ? nullptr : PlayerMgr::GetCurrentPlayer();
-    const bool hasRoom = !finder || g_gameSettings.MarkPickupFound(m_pPickupString);
+    const bool hasRoom = !finder || !IsFoundOnce(*this) || g_gameSettings.MarkPickupFound(m_pPickupString);
 
     if (m_itemType == ITEM_FARMABLE)
     {
