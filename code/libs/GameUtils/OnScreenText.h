@@ -31,6 +31,8 @@ public:
     static void HideAll();
     static void ResetSlots(); // hides what must not outlast a game
     static bool IsShown(int slot);
+    // Tells the text that a slot shows from those before and after it; 0 without one.
+    static std::uint32_t GetShownNumber(int slot);
     static void ExpireTimed(); // once a frame; one text at most
 
     // The last mission objective that was shown, by the hash of its text id; 0: none. Checkpoints keep it.

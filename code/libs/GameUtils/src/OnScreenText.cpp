@@ -46,6 +46,7 @@ const char* const ObjectiveIds[] = {
 struct TextSlot
 {
     bool m_active;
+    std::uint32_t m_number; // counts the texts of all slots
     char m_text[513];
     float m_expiry; // in seconds of the game clock; -1: none
 };
@@ -53,6 +54,7 @@ struct TextSlot
 TextSlot s_slots[OnScreenText::SLOT_COUNT];
 HashDict<const char*> s_objectives; // by the hash of the id
 std::uint32_t s_objective;
+std::uint32_t s_shownCount;
 }
 
 void OnScreenText::ResetSlots()
@@ -86,6 +88,7 @@ void OnScreenText::ShowObjective(int slot, const char* text, float seconds)
 
     TextSlot& shown = s_slots[slot];
     shown.m_active = true;
+    shown.m_number = ++s_shownCount;
     CopyText(shown.m_text, text);
     shown.m_expiry = seconds > 0 ? g_gameClock.m_totalSeconds + seconds : -1;
     if (CeScreen* screen = CeFrontEndMgr::FindScreen(ScreenNames[slot]))
@@ -111,6 +114,11 @@ void OnScreenText::HideAll()
 bool OnScreenText::IsShown(int slot)
 {
     return s_slots[slot].m_active;
+}
+
+std::uint32_t OnScreenText::GetShownNumber(int slot)
+{
+    return s_slots[slot].m_active ? s_slots[slot].m_number : 0;
 }
 
 void OnScreenText::ExpireTimed()

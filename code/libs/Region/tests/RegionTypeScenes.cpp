@@ -216,6 +216,23 @@ TEST_F(RegionTypeScene, EffectsRenderInfosAndTextsFollowHim)
     EXPECT_EQ(RenderMgrComms::GetCurrentRenderInfo(), GameDB::GetNameId("DuskInfo"));
 }
 
+TEST_F(RegionTypeScene, ATextLeavesWithItsOwnRegionOnly)
+{
+    for (const float x : { -5, 5 })
+        Region(x < 0 ? "Left" : "Right", "Region_ObjectiveText", { x, 0, 0 })
+            .Set("ObjectiveText", "HELP")
+            .Set("TextType", "Help")
+            .Set("KillOnExit", true);
+    EnterYard();
+    for (const float x : { -5, 5, -5 })
+    {
+        GoTo({ x, 0, 0 });
+        EXPECT_TRUE(OnScreenText::IsShown(OnScreenText::INFORMATION)) << x;
+    }
+    GoTo(Away);
+    EXPECT_FALSE(OnScreenText::IsShown(OnScreenText::INFORMATION));
+}
+
 TEST_F(RegionTypeScene, ATargetFiresAtEachHitUntilAHitRemovesIt)
 {
     Region("Target", "Region_Targetable").Set("GameEvent", "Note").Set("TargetType", "Evil");

@@ -111,6 +111,7 @@ struct ObjectiveTextRegion : BaseRegion
     float m_seconds = 0;
     OnScreenText::Slot m_slot = OnScreenText::OBJECTIVE;
     bool m_hideOnExit = false;
+    std::uint32_t m_shownNumber = 0; // of its text on the screen
 
     bool Init(const NamedData& node)
     {
@@ -124,14 +125,26 @@ struct ObjectiveTextRegion : BaseRegion
     void Update()
     {
         BaseRegion::Update();
-        if (m_entered && m_slot == OnScreenText::OBJECTIVE)
-            MissionMgr::SetObjectiveText(m_text.m_text, m_seconds);
-        else if (m_entered)
-            OnScreenText::ShowObjective(m_slot, m_text.m_text, m_seconds);
-        else if (m_left && m_hideOnExit)
-            OnScreenText::Hide(m_slot);
+        if (m_entered)
+            m_shownNumber = Show() ? OnScreenText::GetShownNumber(m_slot) : 0;
+        else if (m_left && m_hideOnExit && m_shownNumber == OnScreenText::GetShownNumber(m_slot))
+            Hide(); // else another region was entered in the same moment
         if (IsAskedToGo(*this))
             Remove();
+    }
+
+    bool Show() const
+    {
+        return m_slot == OnScreenText::OBJECTIVE ? MissionMgr::SetObjectiveText(m_text.m_text, m_seconds)
+                                                 : MissionMgr::ShowInfoText(m_text.m_text, m_seconds);
+    }
+
+    void Hide() const
+    {
+        if (m_slot == OnScreenText::OBJECTIVE)
+            MissionMgr::HideObjectiveText();
+        else
+            OnScreenText::Hide(m_slot);
     }
 };
 }
