@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <span>
 
 class PackReader;
 struct OpenFile;
@@ -96,8 +97,11 @@ public:
     {
         return to >= 0 && (from == -1 || from == heap) ? to : heap;
     }
-    // Reads everything but the data, which stays in the file: see FindChunk.
-    std::uint32_t LoadHeaders_Pack(OpenFile* file, bool byteSwap);
+    // Reads everything but the data, which stays in the file: see FindChunk. 0 also for a file whose chunks
+    // belong to other heaps than these, or want a larger alignment: their data is to be read while the game
+    // runs, where it may not fill a heap that others need.
+    static constexpr std::uint32_t MaxStreamAlignment = 4096;
+    std::uint32_t LoadHeaders_Pack(OpenFile* file, bool byteSwap, std::span<const MemHeapId> heaps);
     void FixupPack(std::uint32_t key);
     void Unload(std::uint32_t key);
     // Moves the pack's video memory data down over free space; `out` stays as it is when there is none to

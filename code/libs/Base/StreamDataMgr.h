@@ -5,6 +5,7 @@
 #include "Base/PooledList.h"
 
 #include <cstdint>
+#include <initializer_list>
 
 struct OpenFile;
 
@@ -35,8 +36,9 @@ public:
     void Init();
     void Term();
 
-    // Opens a pack file and reads its headers; false when it is missing or damaged. Close the last one first.
-    bool Open(const char* name);
+    // Opens a pack file and reads its headers; false when it is missing or damaged. The data may only ask for
+    // these heaps. Close the last file first.
+    bool Open(const char* name, std::initializer_list<MemHeapId> heaps);
     void Close();
     bool IsOpen() const { return m_pFile != nullptr; }
 

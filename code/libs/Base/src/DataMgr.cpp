@@ -453,7 +453,7 @@ std::uint32_t DataMgr::Load_Pack(OpenFile* file, int from, int to)
     return key;
 }
 
-std::uint32_t DataMgr::LoadHeaders_Pack(OpenFile* file, bool byteSwap)
+std::uint32_t DataMgr::LoadHeaders_Pack(OpenFile* file, bool byteSwap, std::span<const MemHeapId> heaps)
 {
     PackReader reader(file, byteSwap);
     Pack pack;
@@ -462,9 +462,11 @@ std::uint32_t DataMgr::LoadHeaders_Pack(OpenFile* file, bool byteSwap)
         std::uint64_t size = 0;
         for (std::uint32_t i = 0; i < pack.m_chunkCount; ++i)
         {
-            reader.Check(MemMgr::HasHeap(static_cast<MemHeapId>(pack.m_pChunks[i].m_heap)),
-                         "a chunk's heap does not exist");
-            size += GetPlaceSize(pack.m_pChunks[i]);
+            const DataChunk& chunk = pack.m_pChunks[i];
+            reader.Check(std::ranges::find(heaps, static_cast<MemHeapId>(chunk.m_heap)) != heaps.end(),
+                         "a chunk belongs to a heap that is not for streams");
+            reader.Check(chunk.m_alignment <= MaxStreamAlignment, "a chunk's alignment is too large");
+            size += GetPlaceSize(chunk);
         }
         reader.Has(size);
     }

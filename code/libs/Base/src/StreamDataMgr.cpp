@@ -34,12 +34,12 @@ void StreamDataMgr::Term()
     m_dataMgr.Term();
 }
 
-bool StreamDataMgr::Open(const char* name)
+bool StreamDataMgr::Open(const char* name, std::initializer_list<MemHeapId> heaps)
 {
     OpenFile* file = FileMgr::Open(name, FILES_ANYWHERE, "rb");
     if (!file)
         return false;
-    if (m_dataMgr.LoadHeaders_Pack(file, false) == 0)
+    if (m_dataMgr.LoadHeaders_Pack(file, false, heaps) == 0)
     {
         FileMgr::Close(file);
         return false;

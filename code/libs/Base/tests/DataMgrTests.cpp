@@ -69,6 +69,8 @@ protected:
         return pack;
     }
 
+    static constexpr MemHeapId StreamHeaps[] = { HEAP_MAIN, HEAP_ANIM };
+
     TestFolder m_folder;
     DataMgr& m_mgr = GameDB::GetDataMgr();
 };
@@ -296,7 +298,7 @@ TEST_F(DataMgrTest, FindsTheDataOfHeadersInTheirFile)
     {
         OpenFile* file =
             FileMgr::Open((m_folder / (swap ? "swapped.bin" : "plain.bin")).c_str(), FILES_AS_NAMED, "rb");
-        const std::uint32_t key = m_mgr.LoadHeaders_Pack(file, swap);
+        const std::uint32_t key = m_mgr.LoadHeaders_Pack(file, swap, StreamHeaps);
         FileMgr::Close(file);
         ASSERT_NE(key, 0u);
         const struct
@@ -319,12 +321,30 @@ TEST_F(DataMgrTest, FindsTheDataOfHeadersInTheirFile)
         EXPECT_EQ(untouched, 7u);
         m_mgr.Unload(key);
     }
+}
 
-    // Blocks that the file does not hold could never be read.
-    const std::string cut = m_folder.Write("cut.bin", m_folder.Read("plain.bin").substr(0, headerSize + 200));
-    OpenFile* file = FileMgr::Open(cut.c_str(), FILES_AS_NAMED, "rb");
-    EXPECT_EQ(m_mgr.LoadHeaders_Pack(file, false), 0u);
-    FileMgr::Close(file);
+TEST_F(DataMgrTest, RefusesHeadersWhoseDataCouldNotBeRead)
+{
+    PackWriter otherHeap = MakePack();
+    otherHeap.Add("ANM:run", { .m_heap = HEAP_MISSION }).AddText("run");
+    PackWriter largeAlignment = MakePack();
+    largeAlignment.Add("ANM:run", { .m_heap = HEAP_ANIM, .m_alignment = 2 << 20 }).AddText("run");
+    std::vector<std::byte> cut = MakePack().Write();
+    cut.resize(cut.size() - 1);
+    const std::pair<std::vector<std::byte>, const char*> cases[] = {
+        { otherHeap.Write(), "a chunk belongs to a heap that is not for streams" },
+        { largeAlignment.Write(), "a chunk's alignment is too large" },
+        { cut, "it ends early" },
+    };
+    for (const auto& [bytes, fault] : cases)
+    {
+        const std::string path = m_folder.Write("stream.bin", bytes);
+        OpenFile* const file = FileMgr::Open(path.c_str(), FILES_AS_NAMED, "rb");
+        s_log.clear();
+        EXPECT_EQ(m_mgr.LoadHeaders_Pack(file, false, StreamHeaps), 0u) << fault;
+        EXPECT_EQ(s_log, "Data pack " + path + " is damaged: " + fault + "\n");
+        FileMgr::Close(file);
+    }
 }
 
 // The memory of these is the game's own: guarded memory has no free space to move into, and would be what is

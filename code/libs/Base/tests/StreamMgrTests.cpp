@@ -123,8 +123,8 @@ TEST_F(StreamMgrTest, StreamsBlocksOnRequest)
     StreamDataMgr stream;
     stream.Init();
     EXPECT_EQ(stream.Request("ANM:two"), nullptr);
-    EXPECT_FALSE(stream.Open((m_folder / "absent.bin").c_str()));
-    ASSERT_TRUE(stream.Open(m_name.c_str()));
+    EXPECT_FALSE(stream.Open((m_folder / "absent.bin").c_str(), { HEAP_ANIM }));
+    ASSERT_TRUE(stream.Open(m_name.c_str(), { HEAP_ANIM }));
     EXPECT_EQ(stream.Request("ANM:three"), nullptr);
 
     StreamReadItem* item = stream.Request("ANM:two", 8);
@@ -145,7 +145,7 @@ TEST_F(StreamMgrTest, StreamsBlocksOnRequest)
     stream.Request("ANM:one");
     stream.Close();
     EXPECT_FALSE(stream.IsOpen());
-    ASSERT_TRUE(stream.Open(m_name.c_str()));
+    ASSERT_TRUE(stream.Open(m_name.c_str(), { HEAP_ANIM }));
     item = stream.Request("ANM:one");
     AsyncFileMgr::WaitForRequest(&item->m_request);
     stream.Update();

@@ -184,7 +184,7 @@ void TextureStreamer::Shutdown()
 void TextureStreamer::Open(const char* name)
 {
     Close();
-    s_file.Open(name);
+    s_file.Open(name, { HEAP_MAIN, HEAP_VRAM });
 }
 
 void TextureStreamer::Close()

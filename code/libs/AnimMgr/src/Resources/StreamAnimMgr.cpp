@@ -176,7 +176,7 @@ void StreamAnimMgr::Open(const char* name)
 {
     SysLock lock(s_pMutex);
     if (!s_reader.IsOpen())
-        s_reader.Open(name);
+        s_reader.Open(name, { HEAP_ANIM, HEAP_FACS });
 }
 
 void StreamAnimMgr::Update()
