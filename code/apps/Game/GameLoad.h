@@ -33,7 +33,7 @@ public:
     static bool IsJobRunning(); // and not yet found done
     static bool HasSucceeded(); // of the last job
 
-    // These show the loading screen until they are done. False when the location has no data.
+    // These show the loading screen until they are done. False when the load has failed.
     static bool RequestFrontEndLocation(const char* name);
     static bool RequestLocation(const LocationLoad& load);
 

@@ -39,6 +39,8 @@ public:
     // In two steps, to have several packs in memory before their resources refer to each other. The first
     // remaps (0, 5) and returns the pack's key, 0 when the file is missing or damaged.
     static std::uint32_t ReadPackFile(const char* name);
+    // Tells a damaged file from a missing one, after either of the two loads has failed.
+    static bool HasFile(const char* name);
     static StreamPack* RegisterPack(std::uint32_t key, int from, int to);
 
     static void Unload(StreamPack* pack);

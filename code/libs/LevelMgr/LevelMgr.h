@@ -15,11 +15,13 @@ public:
     static void Init();
     static void Shutdown();
 
-    // False when the pack is missing.
+    // False when the pack is missing or damaged.
     static bool LoadGlobalData(const char* name);
+    // False when the pack is damaged; a missing one has nothing to add.
     static bool LoadDeltaGlobalData(const char* name);
     static bool LoadFrontEndLocation(const char* name);
-    // The neighbours name the packs of the differences; null or empty without one.
+    // The neighbours name the packs of the differences; null or empty without one. False when the location's
+    // pack is missing, or any of them is damaged: then none stays.
     static bool LoadLocation(const char* location, const char* from, const char* to);
     static void UnloadLocation(bool unloadOutgoingDelta);
     static void UnloadFrontEndLocation();

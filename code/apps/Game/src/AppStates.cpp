@@ -84,6 +84,8 @@ void WaitDeltaGlobalData()
 {
     if (!GameLoad::IsJobDone())
         return;
+    if (!GameLoad::HasSucceeded())
+        FATAL("The data file delta-global.bin is damaged. Please install the game again.");
     GameLoad::RecordLocationHeaps();
     ScreenMapper::Init(LevelMgr::FindActiveNamedData("RemapScreens"));
     SaveMgr::Init();

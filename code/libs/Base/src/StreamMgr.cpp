@@ -53,14 +53,18 @@ CallbackLists<StreamMgr::Callback> s_unload;
 CallbackLists<StreamMgr::CompactFixupCallback> s_compactFixup;
 PooledList<StreamPack> s_packs;
 
-std::uint32_t ReadPack(const char* name, int from, int to)
+OpenFile* OpenPack(const char* name)
 {
     char compressedName[MaxFilePath];
     const int length = snprintf(compressedName, sizeof compressedName, "%s.gz", name);
-    OpenFile* file =
+    OpenFile* const file =
         length < 0 || length >= MaxFilePath ? nullptr : FileMgr::Open(compressedName, FILES_ANYWHERE, "rb");
-    if (!file)
-        file = FileMgr::Open(name, FILES_ANYWHERE, "rb");
+    return file ? file : FileMgr::Open(name, FILES_ANYWHERE, "rb");
+}
+
+std::uint32_t ReadPack(const char* name, int from, int to)
+{
+    OpenFile* const file = OpenPack(name);
     if (!file)
         return 0;
     const std::uint32_t key = GameDB::GetDataMgr().Load_Pack(file, from, to);
@@ -126,6 +130,12 @@ StreamPack* StreamMgr::LoadFile(const char* name, int from, int to)
 std::uint32_t StreamMgr::ReadPackFile(const char* name)
 {
     return ReadPack(name, HEAP_MAIN, HEAP_LOCATION_BIN);
+}
+
+bool StreamMgr::HasFile(const char* name)
+{
+    OpenFile* const file = OpenPack(name);
+    return file && FileMgr::Close(file);
 }
 
 StreamPack* StreamMgr::RegisterPack(std::uint32_t key, int from, int to)

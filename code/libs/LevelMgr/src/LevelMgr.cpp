@@ -166,18 +166,22 @@ void RebuildActiveNamedData()
     }
 }
 
-StreamPack* LoadPack(const char* name, int from, int to)
+// False when it is damaged; a missing one leaves null.
+bool LoadOptionalPack(const char* name, StreamPack*& pack)
 {
     char fileName[300];
     snprintf(fileName, sizeof fileName, "%s.bin", name);
-    return StreamMgr::LoadFile(fileName, from, to);
+    pack = StreamMgr::LoadFile(fileName, HEAP_MAIN, HEAP_LOCATION_BIN);
+    return pack || !StreamMgr::HasFile(fileName);
 }
 
-std::uint32_t ReadDelta(const char* from, const char* to)
+// The same, with a key of 0.
+bool ReadDelta(const char* from, const char* to, std::uint32_t* key)
 {
     char fileName[600];
     snprintf(fileName, sizeof fileName, "delta-%s~%s.bin", from, to);
-    return StreamMgr::ReadPackFile(fileName);
+    *key = StreamMgr::ReadPackFile(fileName);
+    return *key || !StreamMgr::HasFile(fileName);
 }
 
 StreamPack* RegisterLocationPack(std::uint32_t key)
@@ -232,23 +236,25 @@ void LevelMgr::Shutdown()
 
 bool LevelMgr::LoadGlobalData(const char* name)
 {
-    s_globalPack = LoadPack(name, -1, -1);
+    char fileName[300];
+    snprintf(fileName, sizeof fileName, "%s.bin", name);
+    s_globalPack = StreamMgr::LoadFile(fileName, -1, -1);
     RebuildActiveNamedData();
     return s_globalPack != nullptr;
 }
 
 bool LevelMgr::LoadDeltaGlobalData(const char* name)
 {
-    s_deltaGlobalPack = LoadPack(name, HEAP_MAIN, HEAP_LOCATION_BIN);
+    const bool isSound = LoadOptionalPack(name, s_deltaGlobalPack);
     RebuildActiveNamedData();
-    return s_deltaGlobalPack != nullptr;
+    return isSound;
 }
 
 bool LevelMgr::LoadFrontEndLocation(const char* name)
 {
-    s_frontEndPack = LoadPack(name, HEAP_MAIN, HEAP_LOCATION_BIN);
+    const bool isSound = LoadOptionalPack(name, s_frontEndPack);
     RebuildActiveNamedData();
-    return s_frontEndPack != nullptr;
+    return isSound;
 }
 
 void LevelMgr::UnloadGlobalData()
@@ -270,10 +276,12 @@ bool LevelMgr::LoadLocation(const char* location, const char* from, const char* 
 {
     // All are read before any is registered, since their data refers to each other's.
     std::uint32_t incomingKey = 0;
+    std::uint32_t outgoingKey = 0;
+    bool areDeltasSound = true;
     if (from && *from)
     {
         Unload(s_outgoingDelta);
-        incomingKey = ReadDelta(from, location);
+        areDeltasSound = ReadDelta(from, location, &incomingKey);
     }
     else
     {
@@ -282,15 +290,15 @@ bool LevelMgr::LoadLocation(const char* location, const char* from, const char* 
             StreamMgr::CompactPack(s_incomingDelta);
     }
     s_outgoingDelta = nullptr;
-    const std::uint32_t outgoingKey = to && *to ? ReadDelta(location, to) : 0;
+    if (to && *to)
+        areDeltasSound &= ReadDelta(location, to, &outgoingKey);
     char fileName[300];
     snprintf(fileName, sizeof fileName, "%s.bin", location);
     const std::uint32_t locationKey = StreamMgr::ReadPackFile(fileName);
-    if (!locationKey)
+    if (!locationKey || !areDeltasSound)
     {
-        for (const std::uint32_t key : { outgoingKey, incomingKey })
-            if (key)
-                GameDB::GetDataMgr().Unload(key);
+        for (const std::uint32_t key : { locationKey, outgoingKey, incomingKey })
+            GameDB::GetDataMgr().Unload(key);
         return false;
     }
     if (incomingKey)

@@ -132,6 +132,23 @@ TEST_F(LevelMgrTest, AMissingOrDamagedLocationLeavesNothing)
     EXPECT_EQ(GetActiveNames(), "");
 }
 
+TEST_F(LevelMgrTest, ADamagedPackFailsTheLoadWhereAMissingOneIsSkipped)
+{
+    WritePack("b.bin", { "world/b" });
+    for (const char* delta : { "delta-a~b.bin", "delta-b~c.bin" })
+    {
+        m_folder.Write(delta, "damaged");
+        EXPECT_FALSE(LevelMgr::LoadLocation("b", "a", "c")) << delta;
+        EXPECT_EQ(GetFreeBytes(), m_freeBytes);
+        std::filesystem::remove(m_folder / delta);
+    }
+    EXPECT_TRUE(LevelMgr::LoadLocation("b", "a", "c"));
+
+    m_folder.Write("damaged.bin.gz", "damaged");
+    for (const auto load : { LevelMgr::LoadDeltaGlobalData, LevelMgr::LoadFrontEndLocation })
+        EXPECT_TRUE(!load("damaged") && load("missing"));
+}
+
 TEST_F(LevelMgrTest, MissionsAreFoundByPathNameOrFile)
 {
     WritePack("a.bin", { "world/a", "missions/day/fight", "missions/day/talk", "chase" });

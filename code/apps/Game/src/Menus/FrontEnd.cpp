@@ -65,8 +65,8 @@ void LoadLocation()
 {
     char name[64];
     snprintf(name, sizeof name, "frontend~frontendlocation_%s", GetCurrentLanguage());
-    if (strcmp(LevelMgr::GetLocationName(), name) != 0)
-        GameLoad::RequestFrontEndLocation(name);
+    if (strcmp(LevelMgr::GetLocationName(), name) != 0 && !GameLoad::RequestFrontEndLocation(name))
+        FATAL("The data file %s.bin is damaged. Please install the game again.", name);
     EntityMgr::Init();
     LevelMgr::CreateFrontEndEffects();
     RenderMgrComms::LoadLocationRenderInfos(LevelMgr::GetActiveNamedData());
