@@ -320,11 +320,7 @@ struct PfxLayerDefinition
     std::uint8_t m_unusedA14[108];
 
     bool Has(std::uint32_t flags) const { return m_flags & flags; }
-    bool IsAnimated() const
-    {
-        const auto isSet = [](std::uint32_t address) { return address != 0 && address != 0xFFFFFFFF; };
-        return m_boneEmission && isSet(m_pAnimation.GetAddress()) && isSet(m_pSkeleton.GetAddress());
-    }
+    bool IsAnimated() const; // then its skeleton has bones
     bool IsChain() const { return m_renderType >= PFX_ORIENTED_CHAIN && m_renderType <= PFX_AXIS_CHAIN; }
     bool IsShape() const { return m_renderType >= PFX_TUBES && m_renderType <= PFX_SPHERES; }
     bool IsMesh() const { return m_renderType == PFX_MESHES || m_renderType == PFX_MESHES_ALT; }

@@ -1,6 +1,8 @@
 // Definitions at their load, and the values between their keys.
 #include "Pfx/src/PfxLocal.h"
 
+#include "AnimMgr/Skeleton.h"
+
 #include <cmath>
 
 namespace
@@ -61,6 +63,13 @@ bool IsWithinKeys(float t, std::size_t keyCount)
 {
     return t >= 0 && t <= static_cast<float>(keyCount - 1);
 }
+}
+
+bool PfxLayerDefinition::IsAnimated() const
+{
+    const auto isSet = [](std::uint32_t address) { return address != 0 && address != 0xFFFFFFFF; };
+    return m_boneEmission && isSet(m_pAnimation.GetAddress()) && isSet(m_pSkeleton.GetAddress()) &&
+           m_pSkeleton->m_boneCount > 0; // a damaged one has none left
 }
 
 void Pfx::FixUpEffectDefinition(PfxEffectDefinition* definition, const NameTable* names)

@@ -39,9 +39,10 @@ protected:
     }
 
     // Two bones that run along x, a unit in 10 frames, at heights 1 and 2.
-    static PackWriter MakeRails()
+    static PackWriter MakeRails(int extraBoneCount = 0)
     {
         SkeletonData skeleton;
+        skeleton.m_extraBoneCount = extraBoneCount;
         skeleton.Add("Root", "", {}).Add("Low", "Root", { 0, 1, 0 }).Add("High", "Root", { 0, 2, 0 });
         AnimData anim;
         for (int frame = 0; frame <= 10; ++frame)
@@ -433,6 +434,14 @@ TEST_F(PfxTest, ParticlesRideTheBonesOfAnAnimation)
     EXPECT_EQ(Pfx::g_pools.m_particles.GetCount(), 2);
     for (const PfxParticle* particle : Pfx::g_pools.m_particles)
         EXPECT_TRUE(IsAt(particle->m_position, {}));
+}
+
+TEST_F(PfxTest, ALayerWithADamagedSkeletonHasNoAnimation)
+{
+    m_layer.Burst(1).Life(9).Follow("rails", 11);
+    const PfxEffect* const effect = Start(Load(m_data, MakeRails(99))); // more extra bones than bones
+    Run(0, 0.5);
+    EXPECT_TRUE(IsAt(GetParticles(effect).at(0)->m_position, {}));
 }
 
 TEST_F(PfxTest, OnlyEffectsThatUseTheirBoundsAndShedNoLightAreCulled)
