@@ -158,7 +158,7 @@ TEST_F(FrontEndBindingsScene, AMovieSetsTheRenderParametersThatItNames)
               std::tuple(0.25f, before.m_hdr.m_maxScalar));
     EXPECT_EQ(
         std::tuple(settings.m_bloom.m_mipFactors[3], settings.m_bloom.m_tint[0], settings.m_bloom.m_power),
-        std::tuple(3, 1, before.m_bloom.m_power));
+        std::tuple(3, 3, before.m_bloom.m_power));
     EXPECT_EQ(std::tuple(settings.m_fogColour.x, settings.m_fogKonst.w, settings.m_lut.m_blend),
               std::tuple(1, 4, 0.75f));
     EXPECT_EQ(settings.m_lensVignettes[0].m_colours[8], 0x04010203u);

@@ -76,8 +76,11 @@ void Apply(const CeBloomLink& data, GfxBloomSettings* settings)
     copy(settings->m_scale, data.m_scale);
     for (int i = 0; i < 4; ++i)
         copy(settings->m_mipFactors[i], data.m_mipFactors[i]);
+    // Unlike the colours of the other links, this one has blue in its lowest byte.
+    constexpr int Shifts[] = { 16, 8, 0, 24 };
     if (copy.IsNextUsed())
-        memcpy(settings->m_tint, &data.m_tint, sizeof settings->m_tint); // both have red first
+        for (int i = 0; i < 4; ++i)
+            settings->m_tint[i] = static_cast<std::uint8_t>(data.m_tint >> Shifts[i]);
 }
 
 void Apply(const CeLensVignetteLink& data, RenderSettings* settings)
