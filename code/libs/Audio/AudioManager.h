@@ -53,7 +53,8 @@ public:
     // The folder is like "English(UK)/". A failure leaves audio off; nothing when it is on already.
     static AKRESULT Init(const char* languageFolder, const AudioMemoryInit& memory);
     static void Shutdown(); // also when it is off already
-    // On the loading thread: the packages, then the first bank. A package that is damaged ends the program.
+    // On the loading thread: the packages, then the first bank. A package that is missing or damaged is left
+    // out, and the log names it.
     static void LoadLevelPackages(const AudioMemoryInit& memory);
     static void Update(); // once a frame, also while loading
 

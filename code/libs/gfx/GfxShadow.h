@@ -43,8 +43,9 @@ public:
     static int GetCurrentCascade(); // of SetCascade
 
     static void DrawDebugView();
-    static void DrawCascadeFrustumDebug(int cascade, GfxUtils& set);
-    static void DrawCascadeBoxDebug(int cascade, GfxUtils& set);
+    // With the matrices of SetupCascades.
+    static void DrawCascadeFrustumDebug(int cascade, GfxUtils& set, const Matrix44& cameraWorld);
+    static void DrawCascadeBoxDebug(int cascade, GfxUtils& set, const Matrix44& light);
 };
 
 // The soft dark spot under a thing, which fades with its height above the ground.

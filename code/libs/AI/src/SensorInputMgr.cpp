@@ -134,8 +134,9 @@ void SensorInputMgr::Update()
             probe.m_sensed = false;
             probe.m_sensedTime = 0;
         }
-    s_counts = { GetSoundInputs().GetCount(), GetVisualInputs().GetCount(), Age(GetSoundInputs()),
-                 Age(GetVisualInputs()) };
+    const int liveSounds = Age(GetSoundInputs());
+    const int liveVisuals = Age(GetVisualInputs());
+    s_counts = { GetSoundInputs().GetCount(), GetVisualInputs().GetCount(), liveSounds, liveVisuals };
 }
 
 void SensorInputMgr::SetEnabled(bool enabled)

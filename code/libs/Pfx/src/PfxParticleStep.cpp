@@ -19,7 +19,8 @@ float GetDrag(const PfxEmitterParams& params, PfxParamFlags flag, float drag)
 // Exactly, for dv/dt = force - drag * v.
 void IntegrateDamped(float drag, float seconds, Vec3* value, Vec3* velocity, const Vec3& force)
 {
-    // All particles of an emitter but the newborn ask for the same.
+    // All particles of an emitter but the newborn ask for the same. Two threads step particles, but they take
+    // turns.
     static float s_exponent = 0;
     static float s_left = 1;
     if (const float exponent = -drag * seconds; exponent != s_exponent)

@@ -207,6 +207,6 @@ void RenderMgrShadow::DrawDebug(const RenderFrameData& frame)
     if (settings.m_showCascade < 0 || !HasShadows(settings))
         return;
     const int cascade = settings.m_showCascade % GetCascadeCount(settings);
-    GfxShadow::DrawCascadeFrustumDebug(cascade, RenderPasses::GetDebugSet());
-    GfxShadow::DrawCascadeBoxDebug(cascade, RenderPasses::GetDebugSet());
+    GfxShadow::DrawCascadeFrustumDebug(cascade, RenderPasses::GetDebugSet(), s_camera.m_world);
+    GfxShadow::DrawCascadeBoxDebug(cascade, RenderPasses::GetDebugSet(), s_light);
 }

@@ -17,23 +17,21 @@ namespace
 // Things this far from the origin, and from what the camera sees, still cast shadows.
 constexpr float CasterRange = 500;
 
+using Corners = std::array<Vec3, 8>; // four in front, around, then four behind
+
 struct Cascade
 {
     float m_near;
     float m_far;
     FrustumPlane m_planes[6];
     std::uint8_t m_facesAway[6]; // from the light
+    Corners m_corners;           // in the camera's space
     Box m_box;                   // in the light's space
 };
-
-using Corners = std::array<Vec3, 8>; // four in front, around, then four behind
 
 Cascade s_cascades[GfxShadow::MaxCascades];
 int s_count = GfxShadow::MaxCascades;
 int s_current = -1;
-GfxShadowCamera s_camera;
-Matrix44 s_cameraWorld = MatrixIdentity;
-Matrix44 s_light = MatrixIdentity;
 
 GfxDB s_ring;
 GfxSamplerEntry s_mapView;
@@ -41,14 +39,14 @@ GfxSamplerEntry s_mapView;
 constexpr std::uint32_t DebugColours[GfxShadow::MaxCascades] = { 0x20FF0000, 0x2000FF00, 0x200000FF,
                                                                  0x20FFFF00 };
 
-Corners GetCorners(const Cascade& cascade) // in the camera's space
+Corners GetCorners(const GfxShadowCamera& camera, const Cascade& cascade)
 {
     Corners corners;
     auto next = corners.begin();
     for (const float z : { cascade.m_near, cascade.m_far })
     {
-        const float x = z * std::tan(s_camera.m_fieldOfView / 2);
-        const float y = x / s_camera.m_aspect;
+        const float x = z * std::tan(camera.m_fieldOfView / 2);
+        const float y = x / camera.m_aspect;
         for (const Vec3& corner : { Vec3{ -x, -y, z }, Vec3{ x, -y, z }, Vec3{ x, y, z }, Vec3{ -x, y, z } })
             *next++ = corner;
     }
@@ -123,11 +121,9 @@ void GfxShadow::SetSplits(const float* distances, int count)
 void GfxShadow::SetupCascades(const GfxShadowCamera& camera, const Vec3& lightDirection, const Matrix44& view,
                               const Matrix44& cameraWorld, Matrix44* light, Matrix44 projections[MaxCascades])
 {
-    s_camera = camera;
-    s_cameraWorld = cameraWorld;
-    s_light = *light = MakeLightMatrix(lightDirection, cameraWorld);
+    *light = MakeLightMatrix(lightDirection, cameraWorld);
     Matrix44 toLight;
-    MatrixInvertOrthonormal(&toLight, s_light);
+    MatrixInvertOrthonormal(&toLight, *light);
     for (int i = 0; i < s_count; ++i)
     {
         Cascade& cascade = s_cascades[i];
@@ -136,7 +132,8 @@ void GfxShadow::SetupCascades(const GfxShadowCamera& camera, const Vec3& lightDi
         Intersect::FrustumFromMatrix(view * projection, cascade.m_planes);
         for (int plane = 0; plane < 6; ++plane)
             cascade.m_facesAway[plane] = cascade.m_planes[plane].m_normal.Dot(lightDirection) >= 0;
-        cascade.m_box = FitBox(GetCorners(cascade), cameraWorld * toLight);
+        cascade.m_corners = GetCorners(camera, cascade);
+        cascade.m_box = FitBox(cascade.m_corners, cameraWorld * toLight);
         projections[i] = MakeProjection(cascade.m_box);
     }
 }
@@ -186,22 +183,22 @@ void GfxShadow::DrawDebugView()
     Gfx::ForgetShaderSelection();
 }
 
-void GfxShadow::DrawCascadeFrustumDebug(int cascade, GfxUtils& set)
+void GfxShadow::DrawCascadeFrustumDebug(int cascade, GfxUtils& set, const Matrix44& cameraWorld)
 {
-    const Corners corners = GetCorners(s_cascades[cascade]);
+    const Corners& corners = s_cascades[cascade].m_corners;
     const std::uint32_t colour = DebugColours[cascade] | 0xFF000000;
     for (int i = 0; i < 4; ++i)
     {
         const int next = (i + 1) % 4;
-        set.DrawLine(corners[i], corners[next], colour, &s_cameraWorld);
-        set.DrawLine(corners[i + 4], corners[next + 4], colour, &s_cameraWorld);
-        set.DrawLine(corners[i], corners[i + 4], 0xFF000000, &s_cameraWorld);
+        set.DrawLine(corners[i], corners[next], colour, &cameraWorld);
+        set.DrawLine(corners[i + 4], corners[next + 4], colour, &cameraWorld);
+        set.DrawLine(corners[i], corners[i + 4], 0xFF000000, &cameraWorld);
     }
 }
 
-void GfxShadow::DrawCascadeBoxDebug(int cascade, GfxUtils& set)
+void GfxShadow::DrawCascadeBoxDebug(int cascade, GfxUtils& set, const Matrix44& light)
 {
     const Box& box = s_cascades[cascade].m_box;
-    set.DrawBox(box.m_centre, box.m_half, DebugColours[cascade], true, &s_light);
-    set.DrawBox(box.m_centre, box.m_half, 0xFF000000, false, &s_light);
+    set.DrawBox(box.m_centre, box.m_half, DebugColours[cascade], true, &light);
+    set.DrawBox(box.m_centre, box.m_half, 0xFF000000, false, &light);
 }
