@@ -29,8 +29,11 @@
 #include "Entity/Locator.h"
 #include "Entity/LogicController.h"
 #include "Entity/Pickup.h"
+#include "Entity/PixletNest.h"
 #include "Entity/PlaceHolder.h"
 #include "Entity/Probe.h"
+#include "Entity/ReinforcementSpawner.h"
+#include "Entity/ScrumboldKT5.h"
 #include "Entity/SlowMotionControl.h"
 #include "Entity/Spawner2.h"
 #include "Entity/SpellCastingTarget.h"
@@ -43,8 +46,8 @@
 #include "Nav/NavJoin.h"
 #include "Npc/AnimNPC.h"
 #include "Npc/BramholdBikeNPC.h"
-#include "Npc/Grimcloak2.h"
 #include "Npc/Gloomshard.h"
+#include "Npc/Grimcloak2.h"
 #include "Npc/GrimcloakFlying.h"
 #include "Npc/NeutralNPC.h"
 #include "Npc/PathFollowNPC.h"
@@ -91,7 +94,7 @@ constexpr EntityType Types[] = {
     { "Chest", Chest::Create },
     { "Clutter", Clutter::Create },
     { "DestructableCover", DestructableCover::Create },
-    { "PixletNest", CreateNothing },
+    { "PixletNest", PixletNest::Create },
     { "EntityTimer", EntityTimer::Create },
     { "ExplodingBrazier", ExplodingBrazier::Create },
     { "FacsSyncEditor", FacsSyncEditor::Create },
@@ -104,11 +107,11 @@ constexpr EntityType Types[] = {
     { "Locator", Locator::Create },
     { "LogicController", LogicController::Create },
     { "LUTControl", LUTControl::Create },
-    { "ScrumboldKT5", CreateNothing },
+    { "ScrumboldKT5", ScrumboldKT5::Create },
     { "Pickup", Pickup::Create },
     { "PlaceHolder", PlaceHolder::Create },
     { "Probe", Probe::Create },
-    { "ReinforcementSpawner", CreateNothing },
+    { "ReinforcementSpawner", ReinforcementSpawner::Create },
     { "SlowMotionControl", SlowMotionControl::Create },
     { "Spawner2", Spawner2::Create },
     { "Entity_SpellCastTarget", SpellCastingTarget::Create },

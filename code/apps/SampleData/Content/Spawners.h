@@ -27,3 +27,10 @@ struct SentWave
 // A "Spawner2" that sends these waves one after the other. It is made at once, unless its "Creation" is
 // changed.
 LevelData::Node& AddSpawner(LevelData& level, const std::string& name, const std::vector<SentWave>& waves);
+
+// Helps that squad while it fights. The templates must have the "Creation" "ByReinforcementSpawner"; those who
+// fly come at the second places.
+LevelData::Node& AddReinforcements(LevelData& level, const std::string& name, const std::string& squad,
+                                   const std::vector<std::string>& templates,
+                                   const std::vector<Vec3>& groundPlaces,
+                                   const std::vector<Vec3>& airPlaces = {});

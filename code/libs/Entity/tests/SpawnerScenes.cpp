@@ -1,7 +1,16 @@
 #include "AI/Squad.h"
+#include "Entity/PixletNest.h"
+#include "Entity/ReinforcementSpawner.h"
+#include "Entity/ScrumboldKT5.h"
 #include "Entity/Spawner2.h"
 #include "GameUtils/GameUtils.h"
 #include "Npc/Grimcloak2.h"
+#include "Npc/Wraithel.h"
+#include "Player/PlayerMgr.h"
+#include "RenderMgr/RenderMgrModel.h"
+#include "SampleData/Content/Creatures.h"
+#include "SampleData/Content/Effects.h"
+#include "SampleData/Content/People.h"
 #include "SampleData/Content/Soldiers.h"
 #include "SampleData/Content/Spawners.h"
 #include "Spells/HitMessage.h"
@@ -23,6 +32,16 @@ protected:
     static Grimcloak2* GetSoldier(int wave, int member)
     {
         return Guards().GetWave(wave)->GetMember(member)->GetGrimcloak2();
+    }
+
+    template <class T>
+    static void Hit(const T& target, SpellType spell, float damage)
+    {
+        HitMessage hit;
+        hit.m_spellType = spell;
+        hit.m_bodyDamage = damage;
+        EventSys::Send(&target.m_handle, &hit);
+        Step();
     }
 
     Location m_yard;
@@ -106,4 +125,101 @@ TEST_F(SpawnerScene, ItMayGoAtEachPointOfItsLife)
     }
     CreateEntity("Guards");
     Run(2);
+}
+
+TEST_F(SpawnerScene, HelpComesWhileTheSquadFights)
+{
+    AddEffects(m_yard.m_pack);
+    DefineSoldier(m_yard.m_pack, m_yard.m_level, "Help").Set("Creation", "ByReinforcementSpawner");
+    AddCreature(m_yard.m_pack, m_yard.m_level, "Wraithel", "Wraith", {})
+        .Change("Creation", "ByReinforcementSpawner");
+    m_yard.Add("WraithelExit").Set("Position", Vec3{ -12, 4, -12 });
+    m_yard.Entity("Squad", "Squad").Set("SquadType", "Free").SetItems("Member", { "Duelist" });
+    AddReinforcements(m_yard.m_level, "Reserve", "Squad", { "Help", "Wraith" }, { { 5, 0, 5 } },
+                      { { -5, 4, 5 } })
+        .Set("InitialDelay", 1.0f)
+        .Set("CooldownDuration", 1.0f);
+    Enter(m_yard);
+    CreateEntity("Duelist");
+
+    static bool s_fights;
+    const auto runUntilThereAre = [](int count, float seconds)
+    {
+        return RunUntil(
+            [=]
+            {
+                for (const SquadMember& member : Find<Squad>("Squad")->m_lstMembers)
+                    if (member.IsPresent())
+                        member.m_pCallbacks->m_pfnIsInCombat = [](void*) { return s_fights; };
+                return Find<ReinforcementSpawner>("Reserve")->m_numSpawned == count;
+            },
+            seconds);
+    };
+    const auto getHelp = [](int i)
+    { return Find<ReinforcementSpawner>("Reserve")->m_members[i].m_handle; };
+
+    s_fights = false;
+    EXPECT_FALSE(runUntilThereAre(1, 2));
+    s_fights = true;
+    EXPECT_FALSE(runUntilThereAre(1, 0.9f));
+    EXPECT_TRUE(runUntilThereAre(1, 0.3f));
+    EXPECT_FALSE(runUntilThereAre(2, 1.8f));
+    EXPECT_TRUE(runUntilThereAre(2, 0.4f));
+    Step(); // the squad knows him
+    const GDBHandle wraith = getHelp(1);
+    ASSERT_NE(EntityRef<Wraithel>(wraith).Get(), nullptr);
+    EXPECT_TRUE(Find<Squad>("Squad")->FindMember(&wraith));
+
+    KillEntityByHandle(getHelp(0));
+    EXPECT_TRUE(runUntilThereAre(1, 0.1f));
+    EXPECT_TRUE(runUntilThereAre(2, 2.2f));
+    s_fights = false;
+    EXPECT_TRUE(runUntilThereAre(1, 20)); // the wraith flies home
+    EXPECT_FALSE(GameDB::GetEntry(&wraith));
+}
+
+TEST_F(SpawnerScene, ThreeThievesVanishAndAppearFarFromTheHero)
+{
+    for (const char* const name : { "Scrumbold", "Grubble", "Pimble" })
+        AddBystander(m_yard.m_pack, m_yard.m_level, name, {}, {}).Change("Creation", "Manual");
+    LevelData::Node& thieves = m_yard.Entity("Thieves", "ScrumboldKT5", { 0, 0, -13 }).Set("Health", 10.0f);
+    for (const std::string name : { "Scrumbold", "Grubble", "Pimble" })
+        thieves.SetText((name + "Skin").c_str(), name)
+            .SetText((name + "MoveTree").c_str(), "moves")
+            .SetText((name + "Anim").c_str(), "folk");
+    const Vec3 places[] = { { 0, 0, -14 }, { 6, 0, 6 }, { -6, 0, 6 } };
+    for (int i = 0; i < 4; ++i)
+    {
+        thieves.Set(NameKey::MakeIndexed("Point", i), "Point" + std::to_string(i));
+        if (i < 3)
+            m_yard.Add("Point" + std::to_string(i)).SetPlace(places[i], 0);
+    }
+    Enter(m_yard);
+    const ScrumboldKT5& band = *Find<ScrumboldKT5>("Thieves");
+    for (int i = 0; i < 3; ++i)
+    {
+        const Vec3 before = band.m_matrix.GetTranslation();
+        ASSERT_TRUE(RunUntil([&] { return band.m_matrix.GetTranslation() != before; }, 10));
+        EXPECT_FALSE(band.m_thieves[0].m_pModel->m_visible);
+        EXPECT_GT(Distance(band.m_matrix.GetTranslation(), PlayerMgr::GetFirstPlayer()->GetPosition()), 3);
+        EXPECT_TRUE(RunUntil([&] { return band.m_thieves[0].m_pModel->m_visible; }, 1));
+        TakePicture("Thieves " + std::to_string(i));
+    }
+    Hit(band, SPELL_TORPEX, 25);
+    EXPECT_EQ(band.m_health, 0);
+}
+
+TEST_F(SpawnerScene, ANestIsShotAway)
+{
+    m_yard.Wall({ 0, -5, 0 }, { 1, 2, 1 });
+    m_yard.Entity("Nest", "PixletNest", { 0, 0, 5 }, 45).SetText("RenderMesh", "Wall0").Set("Health", 10.0f);
+    m_yard.Add("Next").Set("EntityType", "PixletNest").SetText("RenderMesh", "Wall0").Set("Health", 10.0f);
+    Enter(m_yard);
+    Hit(*Find<PixletNest>("Nest"), SPELL_TORPEX, 6);
+    EXPECT_EQ(Find<PixletNest>("Nest")->m_health, 4);
+    Hit(*Find<PixletNest>("Nest"), SPELL_TORPEX, 6);
+    EXPECT_FALSE(Exists("Nest"));
+    CreateEntity("Next");
+    Hit(*Find<PixletNest>("Next"), SPELL_PIXLETBANE, 0);
+    EXPECT_FALSE(Exists("Next"));
 }

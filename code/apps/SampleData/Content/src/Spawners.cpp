@@ -32,3 +32,34 @@ LevelData::Node& AddSpawner(LevelData& level, const std::string& name, const std
     }
     return spawner;
 }
+
+LevelData::Node& AddReinforcements(LevelData& level, const std::string& name, const std::string& squad,
+                                   const std::vector<std::string>& templates,
+                                   const std::vector<Vec3>& groundPlaces, const std::vector<Vec3>& airPlaces)
+{
+    LevelData::Node& spawner = level.Add(name)
+                                   .Set("EntityType", "ReinforcementSpawner")
+                                   .Set("Creation", "Immediate")
+                                   .Set("Squad", squad)
+                                   .Set("MaximumSpawned", -1)
+                                   .Set("InitialSpawn", 1)
+                                   .Set("CreationLimit", -1)
+                                   .Set("SpawnRate", 2.0f);
+    for (int i = 0; i < std::ssize(templates); ++i)
+        spawner.Set(NameKey::MakeIndexed("Member", i), templates[i]);
+    int places = 0;
+    const auto addPlaces = [&](const std::vector<Vec3>& positions, const char* type)
+    {
+        for (const Vec3& position : positions)
+        {
+            const std::string place = name + "_" + std::to_string(places);
+            level.Add(place).SetPlace(position, 0);
+            spawner.Set(NameKey::MakeIndexed("Locators", places), place)
+                .Set(NameKey::MakeIndexed("Type", places), type);
+            ++places;
+        }
+    };
+    addPlaces(groundPlaces, "Terrestrial");
+    addPlaces(airPlaces, "Aerial");
+    return spawner;
+}
