@@ -1,3 +1,4 @@
+#include "Base/Names.h"
 #include "Entity/ClutterMotion.h"
 #include "GameAudio/AudioDataLoader.h"
 #include "GameAudio/GameAudio.h"
@@ -195,12 +196,17 @@ void AddVillainSounds(SoundBank& global)
     }
 }
 
-// Enemies have deeper voices.
+// Enemies have deeper voices, for the spells that they cast: the pool has no room for more.
 void AddIncantation(SoundBank& bank, const std::string& event, const char* spell)
 {
     const std::string enemy = event + "_Enemy", hero = event + "_Hero";
-    bank.Sound(enemy, "World", Murmur(95, spell) * 0.7f).Range(40);
     bank.Sound(hero, "World", Murmur(150, spell) * 0.6f).Range(30);
+    if (SpellAudioBanks::Get(SpellTypeByName(NameKey(spell))).m_enemy == 0)
+    {
+        bank.Event(event).Play(hero);
+        return;
+    }
+    bank.Sound(enemy, "World", Murmur(95, spell) * 0.7f).Range(40);
     bank.Switch(event, GameAudio::KindGroup,
                 { { GameAudio::KindEnemy, enemy }, { GameAudio::KindNpc, enemy }, { Any, hero } });
     bank.Event(event).Play(event);
