@@ -1,8 +1,10 @@
+#include "AI/SquadMgr.h"
 #include "AnimMgr/AnimObj.h"
 #include "Entity/GameEffect.h"
 #include "Game/GameSettings.h"
 #include "GameAudio/AudioDataLoader.h"
 #include "GameUtils/GameUtils.h"
+#include "Nav/GameCoverPoint.h"
 #include "Npc/NpcSwitches.h"
 #include "Npc/src/Grimcloak2/Soldier.h"
 #include "Physics/PhysObj.h"
@@ -173,6 +175,9 @@ TEST_F(SoldierScene, FriendsRiseAgainAndMenOfStoneTopple)
     AddDummy("Statue", { 2, 0, 2 });
     Enter(m_yard);
     Run(0.5f);
+
+    EXPECT_EQ(Get("Tobbin").m_pSquad, SquadMgr::GetPlayerSquad());
+    EXPECT_FALSE(Get("Statue").m_pSquad);
 
     HitMessage blow = MakeHit("Tobbin", 1000, SPELL_SAXIFEX);
     blow.m_senderSide = TargetCategory::Evil;
@@ -432,4 +437,41 @@ TEST_F(SoldierScene, AWallStopsWhoIsThrownAgainstIt)
     EXPECT_EQ(GetMove("Foe"), "KO_Bounce");
     EXPECT_LT(Get("Foe").GetPosition().z, 2.6f);
     EXPECT_TRUE(RunUntil([] { return IsIn("Foe", GC2_STATE_IDLE); }, 6));
+}
+
+TEST_F(SoldierScene, WhatHeLeavesIsFreeForOthers)
+{
+    m_yard.Wall({ 0, 0, 6 }, { 3, 1.1f, 0.5f });
+    AddNavigation(m_yard.m_pack, m_yard.m_level, "covers", { { -14, -1, -14 }, { 14, 3, 14 }, {} });
+    for (float x = -2; const char* name : { "First", "Second" })
+        AddSoldier(m_yard.m_pack, m_yard.m_level, name, "Sniper", { x += 2, 0, 9 }, 180);
+    AddSoldier(m_yard.m_pack, m_yard.m_level, "Hidden", "Cover", { 0, 0, 8 }, 180);
+    Enter(m_yard);
+    ASSERT_TRUE(RunUntil([] { return !Get("Hidden").m_coverPoint.IsNone(); }, 10));
+    const GameCoverPoint& cover = *static_cast<GameCoverPoint*>(GetEntityData(Get("Hidden").m_coverPoint));
+    const auto shines = []
+    {
+        bool found = false;
+        for (const LiveSpell& spell : SpellsMgr::GetSpells())
+            found = found || spell.m_type == SPELL_GLIMMEN;
+        return found;
+    };
+    Get("Hidden").m_wandLight = true;
+    Run(3);
+    TakePicture("soldier with a light");
+    EXPECT_TRUE(shines());
+    EXPECT_FALSE(cover.m_reservedBy.IsNone());
+    KillEntity(false, "Hidden");
+    EXPECT_TRUE(cover.m_reservedBy.IsNone());
+    Run(1);
+    EXPECT_FALSE(shines());
+
+    const auto hasSounds = []
+    { return AudioDataLoader::IsBankLoaded(SpellAudioBanks::Get(SPELL_SAXIFEX).m_enemy); };
+    EXPECT_TRUE(hasSounds());
+    Get("First").SetType(GC2_TYPE_DUELER); // who casts another spell
+    KillEntity(false, "First");
+    EXPECT_TRUE(hasSounds());
+    KillEntity(false, "Second");
+    EXPECT_FALSE(hasSounds());
 }

@@ -594,8 +594,7 @@ void Soldier::Destroy(void* soldier)
 
 void Soldier::Shutdown()
 {
-    ReleaseCoverPoint();
-    StopAllAttacks();
+    DropEverything();
     m_wandLight = false;
     UpdateWandLight();
     ReleaseSoundBank();
