@@ -2,6 +2,7 @@
 #include "Camera/CameraMgr.h"
 #include "Game/tests/MenuSceneTest.h"
 #include "GameSys/GameTimer.h"
+#include "GameUtils/OnScreenText.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/InventoryMgr.h"
@@ -133,6 +134,7 @@ TEST_F(SampleGameScene, TheCastleCanBePlayedToItsEnd)
     Press(VK_LCONTROL);
     Run(1);
     ASSERT_GT(Where().z, 72.5f);
+    EXPECT_TRUE(OnScreenText::IsShown(OnScreenText::INFORMATION)) << "the tip at the gate";
     CastAt({ 0, 1.3f, 83 }, 3);
     EXPECT_TRUE(Exists("GateOpener"));
     EXPECT_EQ(CameraMgr::GetActiveCameraType(), CAMERA_ZOOM_TO_ENTITY);
