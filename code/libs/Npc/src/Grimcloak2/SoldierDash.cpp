@@ -102,11 +102,13 @@ void StartLanding(Soldier& soldier)
 
 void Land(Soldier& soldier)
 {
-    if (g_gameClock.m_scaledTotalSeconds - soldier.m_arrive.m_startTime <= soldier.m_arrive.m_delay)
+    constexpr float LongestLanding = 6;
+    const float seconds = g_gameClock.m_scaledTotalSeconds - soldier.m_arrive.m_startTime;
+    if (seconds <= soldier.m_arrive.m_delay)
         return;
     soldier.SetVisible(true);
     soldier.SetCollisionEnabled(true);
-    if (soldier.m_movement.m_flitstrideTriggered)
+    if (soldier.m_movement.m_flitstrideTriggered && seconds < LongestLanding)
         return;
     soldier.SetState(soldier.MayFight() && !soldier.IsScripted() ? GC2_STATE_COMBAT : GC2_STATE_IDLE);
     soldier.m_movement.Stand(GC2_MOVETREE_LOCO_READYIDLE);
