@@ -46,6 +46,7 @@
 #include "Nav/NavJoin.h"
 #include "Npc/AnimNPC.h"
 #include "Npc/BramholdBikeNPC.h"
+#include "Npc/Dragon.h"
 #include "Npc/Gloomshard.h"
 #include "Npc/Grimcloak2.h"
 #include "Npc/GrimcloakFlying.h"
@@ -140,7 +141,7 @@ constexpr EntityType Types[] = {
     { "GrimcloakFlying", GrimcloakFlying::Create },
     { "BramholdBikeNPC", BramholdBikeNPC::Create },
     { "PathFollowNPC", PathFollowNPC::Create },
-    { "Dragon", CreateNothing },
+    { "Dragon", Dragon::Create },
     { "Grimcloak2", Grimcloak2::Create },
     { "ScriptedNPC", CreateNothing },
     { "Giant", CreateNothing },

@@ -5,6 +5,7 @@
 #include "Entity/Spawner2.h"
 #include "GameUtils/GameUtils.h"
 #include "PathMgr/Path.h"
+#include "Physics/PhysObj.h"
 #include "Player/PlayerMgr.h"
 #include "Region/RegionMgr.h"
 #include "ScriptTools.h"
@@ -75,6 +76,13 @@ void Shoot(Grimcloak2* soldier, bool on)
 {
     if (soldier && soldier->IsScripted())
         soldier->m_scriptedShootEnabled = on;
+}
+
+void SetCannotBePushed(Grimcloak2* soldier)
+{
+    constexpr float Immovable = 100000;
+    if (soldier && soldier->m_pBody)
+        soldier->m_pBody->SetMass(Immovable);
 }
 
 void SetCompanionFollow(Grimcloak2* companion, bool follows)
@@ -155,6 +163,12 @@ bool Companions::AreInRegion(const char* region) const
     return true;
 }
 
+bool Companions::AreWithHeroIn(const char* region) const
+{
+    const Player* const hero = PlayerMgr::GetCurrentPlayer();
+    return hero && RegionMgr::IsPointInRegion(region, hero->GetPosition()) && AreInRegion(region);
+}
+
 void BlastAt(const char* locator, const Companions& companions, float shake, float seconds)
 {
     Vec3 point;
@@ -204,6 +218,12 @@ Grimcloak2* GetWaveSoldier(Spawner2Wave* wave, int member)
 {
     const Spawner2Member* const soldier = wave ? wave->GetMember(member) : nullptr;
     return soldier ? soldier->GetGrimcloak2() : nullptr;
+}
+
+Grimcloak2* GetSpawnedSoldier(const char* name, int member)
+{
+    const Spawner2* const spawner = EntityRef<Spawner2>::Find(name).Get();
+    return spawner ? GetWaveSoldier(spawner->m_pCurrentWave, member) : nullptr;
 }
 
 void GiveStorySpells()

@@ -22,6 +22,7 @@ void SendAlongPath(Grimcloak2* soldier, const char* path, const EscortSettings& 
 void FollowHeroTo(Grimcloak2* soldier, const char* locator, float distance);
 void LookAt(Grimcloak2* soldier, const Vec3& point); // while he has nothing else to do
 void Shoot(Grimcloak2* soldier, bool on);            // a scripted one
+void SetCannotBePushed(Grimcloak2* soldier);
 // Not in the hero's squad, and as far from him as he likes; or back to both.
 void SetCompanionFollow(Grimcloak2* companion, bool follows);
 // High cover to that side, as the locator stands and faces.
@@ -47,6 +48,7 @@ struct Companions
     void FollowHeroTo(const char* locator, float tobbinDistance, float velmiraDistance) const;
     void KnockBackFrom(const Vec3& point) const;
     bool AreInRegion(const char* region) const; // both; who is missing counts as there
+    bool AreWithHeroIn(const char* region) const;
 };
 
 // The hero and the companions stagger away from there, unhurt, and the camera shakes for so many seconds.
@@ -70,6 +72,7 @@ bool IsAnyNPCInRegion(const char* region);
 // Not those behind him, nor, unless `anyHeight`, those more than a metre below; with it, none towards +x.
 GDBHandle FindNearestNPCAhead(const Grimcloak2& searcher, bool anyHeight);
 Grimcloak2* GetWaveSoldier(Spawner2Wave* wave, int member); // null when he is none, or gone
+Grimcloak2* GetSpawnedSoldier(const char* spawner, int member); // of its current wave; likewise
 
 // ---- The hero
 

@@ -3,10 +3,13 @@
 #include "Audio/AudioManager.h"
 #include "Camera/CameraMgr.h"
 #include "Camera/SplineCamera.h"
+#include "Entity/AnimPhysObj.h"
 #include "Entity/AnimatedObject.h"
 #include "Entity/DestructableCover.h"
 #include "Entity/GameEffect.h"
+#include "Entity/HackDoor.h"
 #include "Entity/Spawner2.h"
+#include "Game/GameSettings.h"
 #include "GameAudio/DialogueController.h"
 #include "GameAudio/MusicConductor.h"
 #include "GameDB/EntityRef.h"
@@ -52,6 +55,51 @@ void HideProp(const char* name)
 {
     if (AnimatedObject* const prop = EntityRef<AnimatedObject>::Find(name).Get())
         prop->SetVisible(false);
+}
+
+void StartPlacedEffect(const char* name)
+{
+    if (GameEffect* const effect = EntityRef<GameEffect>::Find(name).Get())
+    {
+        effect->Start();
+        effect->SetBlend(1);
+    }
+}
+
+void StopPlacedEffect(const char* name)
+{
+    if (GameEffect* const effect = EntityRef<GameEffect>::Find(name).Get())
+        effect->Stop(true);
+}
+
+void OpenDoor(const char* name)
+{
+    if (AnimPhysObj* const door = EntityRef<AnimPhysObj>::Find(name).Get())
+        door->OpenDoor();
+}
+
+void CloseDoor(const char* name)
+{
+    if (AnimPhysObj* const door = EntityRef<AnimPhysObj>::Find(name).Get())
+        door->CloseDoor();
+}
+
+void MoveLid(const char* name, bool open)
+{
+    if (AnimPhysObj* const door = EntityRef<AnimPhysObj>::Find(name).Get())
+        door->RequestOpen(open);
+}
+
+bool IsDoorOpen(const char* name)
+{
+    const AnimPhysObj* const door = EntityRef<AnimPhysObj>::Find(name).Get();
+    return door && !door->IsDoorClosed();
+}
+
+bool IsHackDoorDone(const char* name)
+{
+    const HackDoor* const door = EntityRef<HackDoor>::Find(name).Get();
+    return door && door->m_state == HackDoor::DONE;
 }
 
 float LevelDistance(const Vec3& a, const Vec3& b)
@@ -121,21 +169,6 @@ void ReadReferences(const NamedData& node, PooledList<ScriptReference>* out)
             out->PushBack({ .m_name = name });
 }
 
-void SetExitObjectiveMarker(bool on)
-{
-    GameEffect* const marker = EntityRef<GameEffect>::Find("M01_LOC_ExitLevel_Objective").Get();
-    if (!marker)
-        return;
-    PlayerMgr::RemoveObjectiveMarker(marker->m_handle);
-    if (on)
-    {
-        marker->Start();
-        PlayerMgr::AddObjectiveMarker(marker->m_handle);
-    }
-    else
-        marker->Stop(true);
-}
-
 void SetTargetEnabled(const GDBHandle& entity, bool on)
 {
     NPC* const npc = NPC::Find(entity);
@@ -156,6 +189,13 @@ bool IsSpawnerGone(const char* name)
 {
     const Spawner2* const spawner = EntityRef<Spawner2>::Find(name).Get();
     return spawner && spawner->IsCurrentWaveGone();
+}
+
+bool IsSpawnerAtWork(const char* name)
+{
+    const Spawner2* const spawner = EntityRef<Spawner2>::Find(name).Get();
+    return spawner && !spawner->IsFinished() &&
+           !(spawner->m_pCurrentWave && spawner->m_pCurrentWave->IsFullySpawned());
 }
 
 bool HasSpawnerMembersLeft(const char* name)
@@ -235,6 +275,11 @@ void FadeOut(float seconds)
 void FadeIn(float seconds)
 {
     FireFade("FadeIn", seconds);
+}
+
+bool HasSeenCredits()
+{
+    return g_gameSettings.m_storyProgress == NameHash("credits");
 }
 
 void TriggerDialogue(const char* name)

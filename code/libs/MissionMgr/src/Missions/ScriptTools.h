@@ -29,12 +29,12 @@ struct ScriptStep
         m_startTime = g_gameClock.m_totalSeconds;
     }
     float GetSeconds() const { return g_gameClock.m_totalSeconds - m_startTime; } // in this step
+    bool Has(int number) const { return m_done & 1u << number; }
     // True at its first call for each number from 0 to 31.
     bool Once(int number)
     {
-        const std::uint32_t bit = 1u << number;
-        const bool first = !(m_done & bit);
-        m_done |= bit;
+        const bool first = !Has(number);
+        m_done |= 1u << number;
         return first;
     }
 };
@@ -45,6 +45,13 @@ void CreateEntities(std::initializer_list<const char*> names); // those that are
 void KillEntities(std::initializer_list<const char*> names);
 bool Exists(const char* name);
 void HideProp(const char* name); // an "AnimatedObject"
+void StartPlacedEffect(const char* name);
+void StopPlacedEffect(const char* name);
+void OpenDoor(const char* door);
+void CloseDoor(const char* door);
+void MoveLid(const char* door, bool open); // whatever its state
+bool IsDoorOpen(const char* door); // false without it
+bool IsHackDoorDone(const char* hackDoor);
 
 // The hero is in that region. The next also counts one who has been there and left, the third ends the
 // region when it is true, so that the script acts once.
@@ -66,7 +73,6 @@ struct ScriptReference
     GDBHandle m_handle;
 };
 void ReadReferences(const NamedData& node, PooledList<ScriptReference>* out); // its "Reference" items
-void SetExitObjectiveMarker(bool on);
 // Whether anybody may aim at it.
 void SetTargetEnabled(const GDBHandle& entity, bool on);
 
@@ -75,6 +81,7 @@ void SetTargetEnabled(const GDBHandle& entity, bool on);
 // Each is false without such a spawner.
 bool IsSpawnerFinished(const char* spawner);
 bool IsSpawnerGone(const char* spawner);         // nobody of its current wave is left, or it is finished
+bool IsSpawnerAtWork(const char* spawner);       // not all of its current wave have come
 bool HasSpawnerMembersLeft(const char* spawner); // of all its waves, the ones to come too
 // Sends its soldiers home, and ends it.
 void KillSpawners(std::initializer_list<const char*> spawners);
@@ -92,6 +99,8 @@ bool IsScreenMovieDone(const char* movie); // also true for one that is missing
 bool HasMovieFinished(const char* movie);  // it is there, and rests
 void FadeOut(float seconds);
 void FadeIn(float seconds);
+
+bool HasSeenCredits(); // the player has finished the story, at any time
 
 // ---- Talk and music
 

@@ -19,6 +19,31 @@ struct Mission10C
 {
     static void Register();
 };
+struct Mission03
+{
+    static void Register();
+    static void Start();
+};
+struct Mission03_2
+{
+    static void Register();
+    static void Start();
+};
+struct MissionGR1
+{
+    static void Register();
+    static void Start();
+};
+struct MissionGR1_2
+{
+    static void Register();
+    static void Start();
+};
+struct MissionGR3
+{
+    static void Register();
+    static void Start();
+};
 
 // Holds the place of those that are not built: their locations run without a script.
 struct NoScript
@@ -26,13 +51,8 @@ struct NoScript
     static void Register() {}
     static void Start() {}
 };
-using Mission03 = NoScript;
-using Mission03_2 = NoScript;
 using Mission04A = NoScript;
 using Mission04B = NoScript;
-using MissionGR1 = NoScript;
-using MissionGR1_2 = NoScript;
-using MissionGR3 = NoScript;
 using Mission06 = NoScript;
 using Mission06B = NoScript;
 using Mission07A = NoScript;

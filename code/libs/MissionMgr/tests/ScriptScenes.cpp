@@ -1,0 +1,284 @@
+#include "GameUtils/GameUtils.h"
+#include "MissionSceneTest.h"
+#include "SampleData/Content/Effects.h"
+#include "SampleData/Content/Soldiers.h"
+#include "SampleData/Formats/MovieWriter.h"
+#include "ceFrontEnd/GameEventManager.h"
+
+#include <map>
+#include <sstream>
+
+// Each mission's script is played through, from its first state to its completion, without its level. Lines of
+// names lay out a stage, which has nothing else:
+//
+//     cast A B            companions, who are there from the beginning
+//     movie A B           short ones
+//     data A B            a marker that the script makes
+//     hack A B            a sealed door, which B opens in a moment
+//
+// The others are played in turn:
+//
+//     state A             reaches it; then the hero fails, and the retry goes on in it
+//     state A as B        or in B
+//     pass A              reaches it
+//     in A B              he stands where all these regions are
+//     out                 outside all regions
+//     fire A [text]       an event of the game
+//     wait 3.5
+//     beaten A B          spawners whose soldiers have all fallen
+namespace
+{
+struct PlayedMission
+{
+    const char* m_pName;
+    const char* m_pPlay;
+};
+
+const PlayedMission Missions[] = {
+    { "mis_03_fennickvale_pt1", R"(
+        cast NPC_M03_Tobbin:TOBBIN_FINALE NPC_M03_Velmira:VELMIRA_FINALE
+        pass M03_STATE_OUTSKIRTS
+        fire M03_CataIntro
+        wait 9.5
+        state M03_STATE_OUTSKIRTS
+        fire M03_Outskirts_HackDoor_Opened
+        state M03_STATE_BACK_GARDENS
+        fire M03_SniperStreet_HackDoor_Opened
+        state M03_STATE_SNIPER_STREET as M03_STATE_BACK_GARDENS
+        fire M03_SniperHouseIntro
+        pass M03_STATE_SNIPER_HOUSE
+        beaten SPAWNER_SniperStreet_A1
+        state M03_STATE_SNIPER_ALLEY
+        fire M03_BandstandIntro )" },
+    { "mis_03_fennickvale_pt2", R"(
+        cast NPC_M03_Tobbin:TOBBIN_FINALE NPC_M03_Velmira:VELMIRA_FINALE
+        state M03_2_STATE_BANDSTAND_SHOWDOWN
+        fire M03_HackDoorStreetIntro
+        state M03_2_STATE_HACK_DOOR_STREET
+        fire M03_MarketIntro
+        state M03_2_STATE_FINAL_MARKET_SHOWDOWN
+        beaten SPAWNER_Market_A2
+        wait 12 )" },
+    { "mis_01_dezerurizi_pt1", R"(
+        cast M01_NPC_Tobbin M01_NPC_Velmira
+        movie M01_STING_A_Vista M01_EVENT_C_Guard
+        state GR1_STATE_TUTORIAL_MOVE
+        in M01_REG_A_CameraPrompt
+        in M01_REG_A_PostDragonRoar
+        in M01_REG_A_NPCToObjectiveHelp
+        in M01_REG_A_POIObjective
+        wait 11
+        in M01_REG_A_NPCMoveToFirstCover M01_REG_A_MoveToFirstCover
+        state GR1_STATE_TUTORIAL_FIRST_COVER
+        fire GuardCartExit
+        state GR1_STATE_TUTORIAL_SHOOT
+        in M01_REG_B_ActivateGuards
+        beaten M01_SPAWN_B_Guard_1
+        wait 2.5
+        in M01_REG_B_DoorReady
+        pass GR1_STATE_TUTORIAL_SECOND_COVER
+        fire CartCameraShake
+        state GR1_STATE_TUNNEL
+        fire CartAttack
+        in M01_REG_B_UpdateWaypoint_1
+        in M01_REG_B_UpdateWaypoint_2
+        state GR1_STATE_COVER_COMBAT
+        in M01_REG_C_TriggerToWave
+        in M01_REG_C_AldrenTriggerWave
+        beaten M01_SPAWN_C_Guard_1
+        wait 8 )" },
+    { "mis_01_dezerurizi_pt2", R"(
+        cast M01_NPC_Tobbin M01_NPC_Velmira
+        movie M01_STING_D_Aegisca SE_Bridge_Cross SE_Bridge_Fall
+        hack M01_HackDoor_3 M01_NPC_Velmira
+        state GR1_2_STATE_OPEN_COMBAT
+        in M01_REG_D_AldrenAtDoor
+        in M01_REG_D_UnlockAegisca
+        in M01_REG_D_NPCToAegisca
+        in M01_REG_D_GuardsCastGlimmen
+        out
+        beaten M01_SPAWN_D_Guard_2
+        in M01_REG_D_CrossedBridge
+        beaten M01_SPAWN_D_Guard_3
+        in M01_REG_D_TobbinCavernCombat
+        in M01_REG_D_PartySplit
+        in M01_REG_D_AldrenAtBridge
+        state GR1_2_STATE_DEFEND_TOBBIN
+        in M01_REG_D_TobbinStartOfProtect M01_REG_E_InBridgeZone M01_REG_E_NPCAdvance
+        beaten M01_SPAWN_E_Guard_1 M01_SPAWN_E_Guard_2 M01_SPAWN_E_Guard_3 M01_SPAWN_E_Guard_3a
+        wait 1
+        out
+        wait 6
+        in M01_REG_E_AtDoor M01_REG_E_DefendVelmira
+        state GR1_2_STATE_OPEN_DOOR
+        beaten M01_SPAWN_E_Guard_4
+        wait 13 )" },
+    { "mis_01_dezerurizi_pt3", R"(
+        cast M01_NPC_Tobbin M01_NPC_Velmira
+        data PROP_STATIC_DEZERURIZI_DRAGON
+        state GR1_3_STATE_LAST_COMBAT
+        in M01_REG_F_LastStandText
+        in M01_REG_F_Failsafe
+        in M01_REG_F_GuardsBypassed
+        state GR1_3_STATE_DRAGON_DODGE
+        fire ShowDragonText
+        in M01_REG_H_MissionComplete1 )" },
+};
+
+struct PlayLine
+{
+    std::string m_verb;
+    std::vector<std::string> m_names;
+
+    std::string GetExpectedState() const { return m_names.size() == 3 ? m_names[2] : m_names[0]; }
+};
+
+std::vector<PlayLine> ReadPlay(const char* play)
+{
+    std::vector<PlayLine> lines;
+    std::istringstream text(play);
+    for (std::string line; std::getline(text, line);)
+    {
+        std::istringstream words(line);
+        PlayLine read;
+        if (!(words >> read.m_verb))
+            continue;
+        for (std::string word; words >> word;)
+            read.m_names.push_back(word);
+        lines.push_back(read);
+    }
+    return lines;
+}
+
+constexpr Vec3 Outside = { 0, 0, -46 };
+
+class ScriptScene : public MissionSceneTest, public testing::WithParamInterface<PlayedMission>
+{
+protected:
+    ScriptScene() : m_play(ReadPlay(GetParam().m_pPlay))
+    {
+        m_stage.Floor(100, 100).Hero(Outside);
+        m_stage.m_mission.Add("Data").Set("Type", "MissionData").SetItems("MissionName", { GetParam().m_pName });
+        AddEffects(m_stage.m_pack);
+        for (const PlayLine& line : m_play)
+            LayOut(line);
+        m_movies.Write(m_stage.m_pack, "stage");
+    }
+
+    void LayOut(const PlayLine& line)
+    {
+        if (line.m_verb == "hack")
+            return AddHackDoor(line.m_names.at(0), line.m_names.at(1));
+        Vec3 place = GetNextPlace();
+        for (const std::string& name : line.m_names)
+        {
+            const bool isNew = !m_places.contains(name);
+            if (line.m_verb == "cast")
+            {
+                place = Outside + Vec3{ m_places.size() * 2.0f - 1, 0, 2 };
+                AddCompanion(m_stage.m_pack, m_stage.m_level, name, place);
+            }
+            else if (line.m_verb == "movie")
+                MovieWriter(m_movies, name).Length(0.2f);
+            else if (line.m_verb == "data")
+                Define(name, "Locator");
+            else if (line.m_verb == "beaten" && isNew)
+                Define(name, "Spawner2")
+                    .Set(NameKey::MakeIndexed("Initial", 0), 0)
+                    .Set(NameKey::MakeIndexed("Initial", 1), 0);
+            else if (line.m_verb == "in" && isNew)
+                AddRegion(m_stage.m_level, name, "Region_None", place, { 2, 3, 2 });
+            else
+                continue;
+            m_places[name] = place;
+        }
+    }
+
+    LevelData::Node& Define(const std::string& name, const char* type)
+    {
+        return m_stage.Entity(name, type, Outside).Change("Creation", "OnDemand");
+    }
+    void AddHackDoor(const std::string& name, const std::string& unlocker)
+    {
+        m_stage.Entity(name + "_Spot", "Locator", m_places.at(unlocker));
+        Define(name, "HackDoor")
+            .Set("DoorUnlocker", unlocker)
+            .Set("NPCMarker", name + "_Spot")
+            .Set("DoorUnlockTime", 0.5f);
+    }
+
+    Vec3 GetNextPlace()
+    {
+        constexpr float Spacing = 4;
+        constexpr int PerRow = 20;
+        const int place = m_placeCount++;
+        return { (place % PerRow - PerRow / 2) * Spacing, 0, (place / PerRow - 8) * Spacing };
+    }
+
+    void Perform(const PlayLine& line)
+    {
+        const std::string first = line.m_names.empty() ? "" : line.m_names[0];
+        if (line.m_verb == "pass")
+            EXPECT_TRUE(Reaches(first.c_str(), 15)) << first << " " << GetState();
+        else if (line.m_verb == "in")
+            GoTo(m_places.at(first));
+        else if (line.m_verb == "out")
+            GoTo(Outside);
+        else if (line.m_verb == "wait")
+            Run(std::stof(first));
+        else if (line.m_verb == "fire")
+            GameEventManager::Fire(first.c_str(), line.m_names.size() > 1 ? line.m_names[1].c_str() : nullptr);
+        else if (line.m_verb == "beaten")
+            for (const std::string& name : line.m_names)
+            {
+                CreateEntityIfAbsent(name.c_str());
+                Step(3);
+            }
+    }
+
+    // The line that begins the state in which the retry goes on.
+    std::size_t Retry(const PlayLine& line)
+    {
+        const std::string next = line.GetExpectedState();
+        MissionMgr::SaveCheckpoint(false);
+        Step(3);
+        FailAndRetry();
+        EXPECT_TRUE(Reaches(next.c_str(), 1)) << next << " " << GetState();
+        for (std::size_t i = 0; i < m_play.size(); ++i)
+            if (m_play[i].m_verb == "state" && m_play[i].m_names[0] == next)
+                return i;
+        return m_play.size();
+    }
+
+    Location m_stage;
+    FrontEndPackage m_movies;
+    std::vector<PlayLine> m_play;
+    std::map<std::string, Vec3> m_places;
+    int m_placeCount = 0;
+};
+
+std::string GetTestName(const testing::TestParamInfo<PlayedMission>& info)
+{
+    return info.param.m_pName;
+}
+}
+
+TEST_P(ScriptScene, IsPlayedToItsEndWithARetryInEachState)
+{
+    SetFrameTime(33);
+    Enter(m_stage);
+    std::map<std::string, bool> retried;
+    for (std::size_t i = 0; i < m_play.size() && !HasFailure(); ++i)
+    {
+        const PlayLine& line = m_play[i];
+        if (line.m_verb != "state")
+            Perform(line);
+        else if (!std::exchange(retried[line.m_names[0]], true))
+        {
+            Perform({ "pass", line.m_names });
+            i = Retry(line);
+        }
+    }
+    EXPECT_TRUE(EndsOnTheUpsellScreen()) << GetState();
+}
+INSTANTIATE_TEST_SUITE_P(, ScriptScene, testing::ValuesIn(Missions), GetTestName);
