@@ -12,6 +12,9 @@ class PackWriter;
 // The kinds are their entity types:
 //
 //     BigSpider, SmallSpider, Pixlet, Troll, Sessith
+//     Giant              with the rock that he throws, and how it bursts
+//     StoneKnight        with the two props that he leaves when he is smashed
+//     Willow             needs a "Region" or more
 //     Dragon             its level lists regions and braziers; "hot_stone" is an effect for the pillars
 //     Gloomshard         and GloomshardSnake, the "Sessith" that it conjures
 //     GrimcloakFlying    needs a "Path"; fires only with "IsMovingTurret" and "MovingTurretAttack"

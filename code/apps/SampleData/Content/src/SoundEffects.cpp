@@ -145,6 +145,10 @@ void AddCreatureSounds(const Effects& add)
     add.World("Play_SmallSpider_Bite", Tick(720) * 0.7f + Rustle(2600, 0.08f) * 0.5f);
     add.World("Play_SmallSpider_Death", Zap(2400, 500, 0.35f) * 0.4f + Rustle(2000, 0.2f) * 0.5f);
 
+    add.World("Play_StoneKnight_Step", Thud(62, 0.3f) + Rustle(700, 0.35f) * 0.5f, 40);
+    add.World("Play_StoneKnight_Strike", Thud(85, 0.25f) + Chime(280, 0.4f) * 0.3f + Rustle(900, 0.2f) * 0.5f,
+              45);
+
     add.World("Play_Troll_Step", Thud(48, 0.35f) + Rustle(300, 0.15f) * 0.4f, 40);
     add.World("Play_Troll_Breath", Whoosh(220, 130, 1.1f) * 0.4f + Zap(70, 52, 1) * 0.3f, 20);
     add.World("Play_Troll_Roar", Zap(95, 62, 0.8f) * 0.8f + Whoosh(500, 260, 0.8f) * 0.6f, 50);
@@ -154,9 +158,20 @@ void AddCreatureSounds(const Effects& add)
     add.World("Play_Dragon_Wings", Whoosh(90, 200, 0.6f) + After(0.5f, Thud(40, 0.5f)) * 0.6f, 60);
     add.WorldLoop("DragonFire", Crackle() + Wind(240, 4) * 0.8f, 50);
 
+    add.World("Play_Giant_Step", Thud(38, 0.5f) + Rustle(240, 0.25f) * 0.5f, 70);
+    add.World("Play_Giant_Grunt", Zap(85, 70, 0.5f) * 0.8f + Whoosh(420, 300, 0.5f) * 0.4f, 50);
+    add.World("Play_Giant_Roar", Zap(120, 66, 1.5f) * 0.9f + Whoosh(560, 300, 1.5f) * 0.7f, 90);
+    add.World("Play_Giant_Swing", Whoosh(90, 380, 0.5f), 50);
+    add.World("Play_Giant_Club", Thud(45, 0.6f) + Rustle(420, 0.5f) * 0.7f, 70);
+
     add.World("Play_Sessith_Hiss", Whoosh(4200, 3000, 1.2f) * 0.5f);
     add.World("Play_Sessith_Bite", Whoosh(900, 2600, 0.15f) * 0.5f + After(0.08f, Thud(110, 0.2f)));
     add.World("Play_Sessith_Hurt", Whoosh(2600, 5600, 0.5f) * 0.7f + Zap(420, 260, 0.4f) * 0.3f);
+
+    add.World("Play_Willow_Creak", Zap(150, 115, 0.7f) * 0.25f + Rustle(3200, 0.9f) * 0.15f, 15);
+    add.World("Play_Willow_Groan", Zap(70, 110, 0.9f) * 0.7f + Rustle(500, 0.6f) * 0.4f, 40);
+    add.World("Play_Willow_Lash",
+              Whoosh(500, 2600, 0.35f) * 0.7f + After(0.18f, Thud(60, 0.4f) + Rustle(2400, 0.5f) * 0.5f), 50);
 
     add.World("Play_Wraithel_Moan", Echoed(Zap(150, 240, 1.4f) * 0.5f + Pad(Pitch("D4"), 1.4f) * 0.3f, 1),
               45);

@@ -287,13 +287,18 @@ AnimData MakeCycle(const std::vector<BodyKey>& keys)
     return CloseCycle(MakeAnim(keys));
 }
 
-AnimData MakeCycle(float seconds, const std::function<BodyPose(float phase)>& getPose)
+AnimData MakeAnim(float seconds, const std::function<BodyPose(float phase)>& getPose)
 {
     AnimData anim = { .m_rootBone = 0 };
     const int frames = std::lround(seconds * FramesPerSecond);
     for (int frame = 0; frame <= frames; ++frame)
         anim.m_frames.push_back(getPose(float(frame) / frames).GetBones());
-    return CloseCycle(anim);
+    return anim;
+}
+
+AnimData MakeCycle(float seconds, const std::function<BodyPose(float phase)>& getPose)
+{
+    return CloseCycle(MakeAnim(seconds, getPose));
 }
 
 AnimData MakeAdditive(AnimData anim, const BodyPose& base)

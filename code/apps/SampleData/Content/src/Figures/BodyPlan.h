@@ -109,7 +109,8 @@ struct BodyKey
 AnimData MakeAnim(const std::vector<BodyKey>& keys);
 // The last key must be the first again, but for its travel.
 AnimData MakeCycle(const std::vector<BodyKey>& keys);
-// What moves without rest: the phase runs from 0 to 1.
+// The same by a function: the phase runs from 0 to 1.
+AnimData MakeAnim(float seconds, const std::function<BodyPose(float phase)>& getPose);
 AnimData MakeCycle(float seconds, const std::function<BodyPose(float phase)>& getPose);
 // For an additive layer: how the animation differs from that pose.
 AnimData MakeAdditive(AnimData anim, const BodyPose& base);
@@ -130,7 +131,8 @@ AnimData MakeGait(const BodyPlan& plan, const Stride& stride);
 // The mesh of a plan. What it is made of:
 //
 //     "skin", "chitin", "scales", "fur", "bark" and "rock", all in the colours of the shapes; "shroud", a
-//     cloth with a ragged hem, and "wing", both seen from either side; "glow", which needs no light
+//     cloth with a ragged hem, "wing", and "leaves" on a twig, all seen from either side; "glow", which needs
+//     no light
 class Sculpture
 {
 public:

@@ -16,13 +16,16 @@ static constexpr struct
 } Kinds[] = {
     { "BigSpider", MakeBigSpider },
     { "Dragon", MakeDragon },
+    { "Giant", MakeGiant, "Giant", DescribeGiant },
     { "Gloomshard", MakeGloomshard, "Gloomshard", DescribeGloomshard },
     { "GloomshardSnake", MakeGloomshardSnake, "Sessith", DescribeGloomshardSnake },
     { "GrimcloakFlying", MakeGrimcloakFlying, "GrimcloakFlying", DescribeGrimcloakFlying },
     { "Pixlet", MakePixlet },
     { "Sessith", MakeSessith, "Sessith", DescribeSessith },
     { "SmallSpider", MakeSmallSpider },
+    { "StoneKnight", MakeStoneKnight },
     { "Troll", MakeTroll },
+    { "Willow", MakeWillow },
     { "Wraithel", MakeWraithel },
 };
 

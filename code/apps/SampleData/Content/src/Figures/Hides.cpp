@@ -87,6 +87,28 @@ std::uint32_t GetWingTexel(int x, int y)
 }
 }
 
+// A twig with narrow leaves on either side, which repeats along its length.
+static std::uint32_t GetLeavesTexel(int x, int y)
+{
+    constexpr float Spacing = ReliefSize / 4.0f;
+    const float across = std::fabs(x - Texels + 0.5f);
+    const float start = std::floor(y / Spacing) * Spacing + (x < Texels ? 0 : Spacing / 2);
+    bool isLeaf = across < 1.5f;
+    float light = 0.7f;
+    for (const float root : { start - 2 * Spacing, start - Spacing, start })
+    {
+        const float along = (y - root) / 44; // it hangs outwards
+        const float width = 7 * std::sin(Pi * std::clamp(along, 0.0f, 1.0f));
+        const float side = std::fabs(across - 52 * along);
+        if (along > 0 && along < 1 && side < width)
+        {
+            isLeaf = true;
+            light = 1 - 0.35f * side / width;
+        }
+    }
+    return MakeTexel({ 1, 1, 1 }, light) & (isLeaf ? 0xFFFFFFFF : 0xFFFFFF);
+}
+
 MaterialData MakeHide(PackWriter& pack, const std::string& hide)
 {
     if (hide == "skin")
@@ -101,10 +123,11 @@ MaterialData MakeHide(PackWriter& pack, const std::string& hide)
             AddTexture(pack, texture, Picture(ReliefSize, ReliefSize, GetWingTexel));
         return { .m_textures = { { "t_colour", texture } }, .m_states = { { "r_cullMode", D3DCULL_NONE } } };
     }
-    if (hide == "shroud")
+    if (hide == "shroud" || hide == "leaves")
     {
         if (isNew)
-            AddTexture(pack, texture, Picture(ReliefSize, ReliefSize, GetShroudTexel));
+            AddTexture(pack, texture,
+                       Picture(ReliefSize, ReliefSize, hide == "leaves" ? GetLeavesTexel : GetShroudTexel));
         AddMaterialShaders(pack, { "flapping" });
         return { .m_shaders = "flapping",
                  .m_textures = { { "t_colour", texture } },

@@ -49,15 +49,19 @@ LevelData::Node& DefineBurst(LevelData& level, const std::string& name, const st
 // The figures, with all that their types look up.
 void MakeBigSpider(PackWriter& pack, LevelData& level);
 void MakeDragon(PackWriter& pack, LevelData& level);
+void MakeGiant(PackWriter& pack, LevelData& level);
 void MakeGloomshard(PackWriter& pack, LevelData& level);
 void MakeGloomshardSnake(PackWriter& pack, LevelData& level);
 void MakeGrimcloakFlying(PackWriter& pack, LevelData& level);
 void MakePixlet(PackWriter& pack, LevelData& level);
 void MakeSessith(PackWriter& pack, LevelData& level);
 void MakeSmallSpider(PackWriter& pack, LevelData& level);
+void MakeStoneKnight(PackWriter& pack, LevelData& level);
 void MakeTroll(PackWriter& pack, LevelData& level);
+void MakeWillow(PackWriter& pack, LevelData& level);
 void MakeWraithel(PackWriter& pack, LevelData& level);
 // What only their types read.
+void DescribeGiant(LevelData& level, LevelData::Node& node);
 void DescribeGloomshard(LevelData& level, LevelData::Node& node);
 void DescribeGloomshardSnake(LevelData& level, LevelData::Node& node);
 void DescribeGrimcloakFlying(LevelData& level, LevelData::Node& node);
