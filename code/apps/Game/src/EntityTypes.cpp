@@ -45,6 +45,7 @@
 #include "GameSys/EntityFactory.h"
 #include "Nav/NavJoin.h"
 #include "Npc/AnimNPC.h"
+#include "Npc/BigSpider.h"
 #include "Npc/BramholdBikeNPC.h"
 #include "Npc/Dragon.h"
 #include "Npc/Gloomshard.h"
@@ -53,6 +54,7 @@
 #include "Npc/NeutralNPC.h"
 #include "Npc/PathFollowNPC.h"
 #include "Npc/Pixlet.h"
+#include "Npc/SmallSpider.h"
 #include "Npc/Wraithel.h"
 #include "PathMgr/Path.h"
 #include "Player/Player.h"
@@ -125,8 +127,8 @@ constexpr EntityType Types[] = {
     { "NeutralNPC", NeutralNPC::Create },
     { "PathFindFlyingTester", CreateNothing },
     { "PathFindTester", CreateNothing },
-    { "SmallSpider", CreateNothing },
-    { "BigSpider", CreateNothing },
+    { "SmallSpider", SmallSpider::Create },
+    { "BigSpider", BigSpider::Create },
     { "Wraithel", Wraithel::Create },
     { "Sessith", CreateNothing },
     { "Pixlet", Pixlet::Create },

@@ -51,6 +51,15 @@ const Kind Kinds[] = {
       .m_hurtBy = { SPELL_NONE },
       .m_dies = false,
       .m_secondsToFight = 60 },
+    { .m_pType = "SmallSpider",
+      .m_shows = { "Idle", "Run", "JumpAttack", "JumpAttackHit", "MeleeAttack" },
+      .m_experience = 5,
+      .m_secondsToGo = 2.5f },
+    { .m_pType = "BigSpider",
+      .m_shows = { "Idle", "Walk" },
+      .m_hurtBy = { SPELL_NONE },
+      .m_dies = false,
+      .m_hurtsHero = false },
 };
 
 constexpr float Health = 40;
