@@ -75,6 +75,7 @@ private:
 
     static void Destroy(void* dragon);
     static void Update(void* dragon);
+    static void PostAnimUpdate(void* dragon);
 
     void StateAsleep(StatePhase phase);
     void StateWake(StatePhase phase);
@@ -92,7 +93,6 @@ private:
     bool IsHeroInZone(int zone) const;
 
     void Breathe(bool on);
-    Matrix44 GetJawMatrix() const;
     bool IsInFlame(const Player& hero, const Vec3& mouth) const;
     void BurnHero(const Player& hero, const Vec3& mouth) const;
     void DriveFire(const Matrix44& jaw, bool on);
@@ -109,11 +109,12 @@ private:
     std::span<NameKey> m_pillars; // their glow
     bool m_pillarsDarkened = false;
 
+    Matrix44 m_jaw = MatrixIdentity; // at its mouth; the flame leaves it along the first row
     bool m_breathes = false;
-    float m_heading = 0;     // of the jaw, in the last frame of the game's clock
-    Vec3 m_flameWay = {};    // level; it lags behind the jaw
-    float m_exitTime = 0;    // when the way out is shut again, on the game clock
-    float m_chainStart = 0;  // of the braziers, on the game clock
+    float m_heading = 0;    // of the jaw, in the last frame of the game's clock
+    Vec3 m_flameWay = {};   // level; it lags behind the jaw
+    float m_exitTime = 0;   // when the way out is shut again, on the game clock
+    float m_chainStart = 0; // of the braziers, on the game clock
     float m_lastExplosion = 0;
     bool m_inChange[2] = {}; // the regions that let the fire begin anew
     bool m_waits = false;

@@ -152,9 +152,11 @@ bool Dragon::Create(const NamedData* node, GDBHandle* out)
     self->m_pillars = ReadNameList("M01_Dragon_Pillar_VFX");
     std::span<NameKey> braziers = ReadNameList("ExplodingBrazierNames");
     self->m_braziers = AllocArray<Brazier>(static_cast<int>(braziers.size()), "Dragon_Brazier_Exploded");
-    std::ranges::transform(braziers, self->m_braziers.begin(), [](const NameKey& name) { return Brazier{ name }; });
+    std::ranges::transform(braziers, self->m_braziers.begin(),
+                           [](const NameKey& name) { return Brazier{ name }; });
     FreeArray(&braziers);
     self->m_callbacks.m_pfnUpdate = Update;
+    self->m_callbacks.m_pfnPostAnimUpdate = PostAnimUpdate;
     self->RegisterTarget(TargetCategory::Evil, LevelMgr::FindActiveNamedData("Globals_Dragon"));
     return FinishEntity(self, out);
 }
@@ -216,7 +218,7 @@ void Dragon::StateWake(StatePhase phase)
 void Dragon::StateBreathe(StatePhase phase)
 {
     if (phase == STATE_ENTER)
-        m_heading = GetHeading(GetJawMatrix().GetRow(0));
+        m_heading = GetHeading(m_jaw.GetRow(0));
     else
         Breathe(phase == STATE_UPDATE);
 }
@@ -346,15 +348,17 @@ void Dragon::ZoneBraziers(StatePhase phase)
 
 // ---- The fire
 
-Matrix44 Dragon::GetJawMatrix() const
+void Dragon::PostAnimUpdate(void* data)
 {
     constexpr float Tilt = Pi / 20;
-    Matrix44 jaw = GetBoneMatrix(m_pAnimObj ? m_pAnimObj->GetBoneIndex(JawBone) : -1);
+    Dragon* const self = static_cast<Dragon*>(data);
+    self->UpdateMovement();
+    Matrix44& jaw = self->m_jaw;
+    jaw = self->GetBoneMatrix(self->m_pAnimObj ? self->m_pAnimObj->GetBoneIndex(JawBone) : -1);
     const Vec3 along = jaw.GetRow(0);
     const Vec3 across = jaw.GetRow(1);
     jaw.SetRow(0, along * std::cos(Tilt) + across * std::sin(Tilt));
     jaw.SetRow(1, across * std::cos(Tilt) - along * std::sin(Tilt));
-    return jaw;
 }
 
 void Dragon::Breathe(bool on)
@@ -363,12 +367,11 @@ void Dragon::Breathe(bool on)
     const Player* const hero = PlayerMgr::GetCurrentPlayer();
     if (!hero || hero->m_kind != PLAYER_ON_FOOT)
         return;
-    const Matrix44 jaw = GetJawMatrix();
-    const Vec3 mouth = jaw.GetTranslation();
+    const Vec3 mouth = m_jaw.GetTranslation();
     // In a pause the flame stays where it is.
     if (g_gameClock.m_stepSeconds > 0 || !on)
     {
-        const float heading = GetHeading(jaw.GetRow(0));
+        const float heading = GetHeading(m_jaw.GetRow(0));
         const float flame = heading - Lag * std::remainder(heading - m_heading, 2 * Pi);
         m_flameWay = { std::sin(flame), 0, std::cos(flame) };
         m_heading = heading;
@@ -376,7 +379,7 @@ void Dragon::Breathe(bool on)
     if (on && IsInFlame(*hero, mouth))
         BurnHero(*hero, mouth);
     m_breathes = on;
-    DriveFire(jaw, on);
+    DriveFire(m_jaw, on);
     HeatPillars(mouth, on);
 }
 
@@ -479,7 +482,8 @@ void Dragon::UpdateBrazierChain()
         return;
     const auto find = [this](std::size_t i)
     { return i < m_braziers.size() ? FindBrazier(m_braziers[i].m_name) : nullptr; };
-    const auto hasExploded = [](const ExplodingBrazier* brazier) { return brazier && brazier->m_health == 0; };
+    const auto hasExploded = [](const ExplodingBrazier* brazier)
+    { return brazier && brazier->m_health == 0; };
     for (std::size_t i = 0; i < m_braziers.size(); ++i)
     {
         ExplodingBrazier* const brazier = find(i);

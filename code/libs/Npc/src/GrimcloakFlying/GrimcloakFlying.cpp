@@ -127,8 +127,12 @@ void GrimcloakFlying::PostAnimUpdate(void* data)
 {
     GrimcloakFlying* const self = static_cast<GrimcloakFlying*>(data);
     self->UpdateMovement();
+    const Matrix44 hips = self->GetBoneMatrix(self->m_hipsBone);
     if (self->m_bodyEffect.IsPlaying())
-        self->m_bodyEffect.SetMatrix(self->GetBoneMatrix(self->m_hipsBone));
+        self->m_bodyEffect.SetMatrix(hips);
+    if (GameEffect* const takeOff = EntityRef<GameEffect>(self->m_takeOffEffect).Get();
+        takeOff && self->m_isShown)
+        takeOff->SetMatrix(hips);
 }
 
 void GrimcloakFlying::PostPhysicsUpdate(void* data)

@@ -294,6 +294,4 @@ void GrimcloakFlying::StateDead(StatePhase phase)
         m_removeRequest = true;
     else if (m_isShown && now >= m_hideTime)
         Show(false);
-    else if (GameEffect* effect = EntityRef<GameEffect>(m_takeOffEffect).Get())
-        effect->SetMatrix(GetBoneMatrix(m_hipsBone));
 }
