@@ -62,6 +62,8 @@ void FreeArray(std::span<T>* array)
         MemMgr::Free(array->data(), HEAP_MISSION);
     *array = {};
 }
+// The "Reference" items of that creation data; none without it. For FreeArray.
+std::span<NameKey> ReadReferences(const char* list);
 
 // "Rotation" and "Position", each optional.
 Matrix44 ReadPlacement(const NamedData& node);

@@ -196,6 +196,7 @@ struct Grimcloak2 : NPC
     void SetAimPoint(const Vec3& point);
     void SetFacingDirection(const Vec3& direction);            // which he turns towards
     void SetAttackSpell(SpellType spell, int descriptor = -1); // of a scripted one; -1: his usual one
+    void SetShotsToHit(int start, int cover);                  // counted again from now on
     void SetNearSelectorMode(int mode);                 // 0: he fights from 2 to 8 away; 1: from 1 to 4
     void AddCoverTetherRegion(const GDBHandle& region); // he takes cover in such regions only
     void ClearCoverTetherRegions();

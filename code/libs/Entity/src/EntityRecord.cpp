@@ -1,5 +1,7 @@
 #include "Entity/EntityRecord.h"
 
+#include "GameDB/NamedDataItems.h"
+#include "LevelMgr/LevelMgr.h"
 #include "Physics/SpPortalMgr.h"
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
@@ -48,6 +50,15 @@ RenderMgrModel* CreateEntityModel(const char* mesh, const Matrix44& world)
     model->SetMesh(*mesh ? mesh : nullptr);
     model->SetTransform(world);
     return model;
+}
+
+std::span<NameKey> ReadReferences(const char* list)
+{
+    const NamedData* const node = LevelMgr::FindActiveNamedData(list);
+    const std::span<NameKey> names = AllocArray<NameKey>(node ? CountItems(*node, "Reference") : 0, list);
+    for (std::size_t i = 0; i < names.size(); ++i)
+        names[i] = node->GetStringOrNull(NameKey::MakeIndexed("Reference", static_cast<int>(i)));
+    return names;
 }
 
 int ReadCell(const NamedData& node, const Matrix44& world)

@@ -1,6 +1,9 @@
 #include "GameUtils/GameUtils.h"
 #include "MissionSceneTest.h"
+#include "Region/ConversationRegions.h"
+#include "Region/RegionMgr.h"
 #include "SampleData/Content/Effects.h"
+#include "SampleData/Content/Hero.h"
 #include "SampleData/Content/Soldiers.h"
 #include "SampleData/Formats/MovieWriter.h"
 #include "ceFrontEnd/GameEventManager.h"
@@ -8,12 +11,16 @@
 #include <map>
 #include <sstream>
 
-// Each mission's script is played through, from its first state to its completion, without its level. Lines of
-// names lay out a stage, which has nothing else:
+// Each mission's script is played through, from its first state to its completion, without its level. Lines
+// of names lay out a stage, which has nothing else:
 //
 //     cast A B            companions, who are there from the beginning
+//     puppet A B          the same, who only do what the script tells them
+//     hero A              who may take the hero's place
 //     movie A B           short ones
-//     data A B            a marker that the script makes
+//     data A B            places where the first of the cast stands
+//     ahead A             a place that he looks at
+//     charge A B          regions that offer an action
 //     hack A B            a sealed door, which B opens in a moment
 //
 // The others are played in turn:
@@ -26,6 +33,10 @@
 //     fire A [text]       an event of the game
 //     wait 3.5
 //     beaten A B          spawners whose soldiers have all fallen
+//     do A                the action of such a region
+//     skip                as developers do
+//
+// The mission must end by then, unless the last line is "rests".
 namespace
 {
 struct PlayedMission
@@ -123,6 +134,55 @@ const PlayedMission Missions[] = {
         state GR1_3_STATE_DRAGON_DODGE
         fire ShowDragonText
         in M01_REG_H_MissionComplete1 )" },
+    { "mis_07a_bridge_planting_charges", R"(
+        puppet NPC_M07a_Corwen NPC_M07a_Maelis
+        movie M07a_STING_PlantCharge1 M07a_STING_PlantCharge2 M07a_STING_PlantCharge3
+        movie M07a_STING_PlantCharge4 M07a_STING_PlantCharge5 M07a_STING_PlantCharge6
+        charge M7a_REG_A_Explosive_1 M7a_REG_A_Explosive_2 M7a_REG_A_Explosive_3
+        charge M7a_REG_A_Explosive_4 M7a_REG_A_Explosive_5 M7a_REG_A_Explosive_6
+        data M7a_SavePoint1 M7a_SavePoint2 M7a_SavePoint3 M7a_SavePoint4 M7a_SavePoint5
+        state M07A_STATE_SNIPER
+        fire SectionEntered M7a_REG_B_GCC_3
+        state M07A_STATE_PLANTING_EXPLOSIVES
+        do M7a_REG_A_Explosive_1
+        wait 7
+        do M7a_REG_A_Explosive_2
+        wait 1
+        state M07A_STATE_PLANTING_EXPLOSIVES
+        do M7a_REG_A_Explosive_3
+        wait 1
+        do M7a_REG_A_Explosive_4
+        wait 1
+        do M7a_REG_A_Explosive_5
+        wait 1
+        do M7a_REG_A_Explosive_6
+        wait 2 )" },
+    { "mis_07b_bridge_protect_dallin", R"(
+        puppet NPC_M07b_Dallin
+        hero Player_Corwen
+        data MARKER_M7b_Dallin1 MARKER_M7b_Dallin2 MARKER_M7b_Dallin5
+        data MARKER_M7b_Dallin7 MARKER_M7b_Dallin8 MARKER_M7b_Dallin9
+        state M07B_STATE_MOVING
+        pass M07B_STATE_COMBAT
+        state M07B_STATE_END_COMBAT as M07B_STATE_MOVING
+        wait 30
+        fire M07B_BlowBridge
+        state M07B_STATE_BLOW_BRIDGE )" },
+    { "battle_template", R"(
+        puppet NPC_M07a_Corwen NPC_M07a_Maelis
+        ahead M07a_F2_POI_LOC
+        pass BT_STATE_SNIPER
+        in M7a_REG_F2_FIGHT
+        pass BT_STATE_RAVINE_FIGHT
+        beaten M7a_SPAWNER_F2
+        in M07a_TRIG_F2_POI
+        pass BT_STATE_AMBUSH
+        skip
+        wait 5 )" },
+    { "scripttest", R"(
+        puppet Tobbin0
+        pass MC_STATE_ENTRY
+        rests )" },
 };
 
 struct PlayLine
@@ -151,6 +211,7 @@ std::vector<PlayLine> ReadPlay(const char* play)
 }
 
 constexpr Vec3 Outside = { 0, 0, -46 };
+constexpr Vec3 FirstCast = { -1, 0, -44 };
 
 class ScriptScene : public MissionSceneTest, public testing::WithParamInterface<PlayedMission>
 {
@@ -158,7 +219,9 @@ protected:
     ScriptScene() : m_play(ReadPlay(GetParam().m_pPlay))
     {
         m_stage.Floor(100, 100).Hero(Outside);
-        m_stage.m_mission.Add("Data").Set("Type", "MissionData").SetItems("MissionName", { GetParam().m_pName });
+        m_stage.m_mission.Add("Data")
+            .Set("Type", "MissionData")
+            .SetItems("MissionName", { GetParam().m_pName });
         AddEffects(m_stage.m_pack);
         for (const PlayLine& line : m_play)
             LayOut(line);
@@ -173,15 +236,22 @@ protected:
         for (const std::string& name : line.m_names)
         {
             const bool isNew = !m_places.contains(name);
-            if (line.m_verb == "cast")
+            if (line.m_verb == "cast" || line.m_verb == "puppet")
             {
-                place = Outside + Vec3{ m_places.size() * 2.0f - 1, 0, 2 };
-                AddCompanion(m_stage.m_pack, m_stage.m_level, name, place);
+                place = FirstCast + Vec3{ m_places.size() * 2.0f, 0, 0 };
+                AddCompanion(m_stage.m_pack, m_stage.m_level, name, place)
+                    .Change("GrimcloakType", line.m_verb == "cast" ? "Companion" : "Scripted");
             }
+            else if (line.m_verb == "hero")
+                DefineHero(m_stage.m_pack, m_stage.m_level, name).SetPlace(Outside, 0);
+            else if (line.m_verb == "ahead")
+                Define(name, "Locator").Change("Position", Vec3{ 0, 1, 500 });
+            else if (line.m_verb == "charge")
+                AddRegion(m_stage.m_level, name, "Region_ActionTrigger", place);
             else if (line.m_verb == "movie")
                 MovieWriter(m_movies, name).Length(0.2f);
             else if (line.m_verb == "data")
-                Define(name, "Locator");
+                Define(name, "Locator").Change("Position", FirstCast);
             else if (line.m_verb == "beaten" && isNew)
                 Define(name, "Spawner2")
                     .Set(NameKey::MakeIndexed("Initial", 0), 0)
@@ -227,7 +297,12 @@ protected:
         else if (line.m_verb == "wait")
             Run(std::stof(first));
         else if (line.m_verb == "fire")
-            GameEventManager::Fire(first.c_str(), line.m_names.size() > 1 ? line.m_names[1].c_str() : nullptr);
+            GameEventManager::Fire(first.c_str(),
+                                   line.m_names.size() > 1 ? line.m_names[1].c_str() : nullptr);
+        else if (line.m_verb == "do")
+            RegionMgr::FindRegion<ActionTriggerRegion>(first.c_str())->m_activated = true;
+        else if (line.m_verb == "skip")
+            MissionMgr::DebugSkip();
         else if (line.m_verb == "beaten")
             for (const std::string& name : line.m_names)
             {
@@ -237,17 +312,18 @@ protected:
     }
 
     // The line that begins the state in which the retry goes on.
-    std::size_t Retry(const PlayLine& line)
+    std::size_t Retry(std::size_t current)
     {
+        const PlayLine& line = m_play[current];
         const std::string next = line.GetExpectedState();
         MissionMgr::SaveCheckpoint(false);
         Step(3);
         FailAndRetry();
         EXPECT_TRUE(Reaches(next.c_str(), 1)) << next << " " << GetState();
-        for (std::size_t i = 0; i < m_play.size(); ++i)
+        for (std::size_t i = 0; i < m_play.size() && next != line.m_names[0]; ++i)
             if (m_play[i].m_verb == "state" && m_play[i].m_names[0] == next)
                 return i;
-        return m_play.size();
+        return current;
     }
 
     Location m_stage;
@@ -267,18 +343,22 @@ TEST_P(ScriptScene, IsPlayedToItsEndWithARetryInEachState)
 {
     SetFrameTime(33);
     Enter(m_stage);
-    std::map<std::string, bool> retried;
+    std::vector<bool> retried(m_play.size());
     for (std::size_t i = 0; i < m_play.size() && !HasFailure(); ++i)
     {
         const PlayLine& line = m_play[i];
         if (line.m_verb != "state")
             Perform(line);
-        else if (!std::exchange(retried[line.m_names[0]], true))
+        else if (!retried[i])
         {
+            retried[i] = true;
             Perform({ "pass", line.m_names });
-            i = Retry(line);
+            i = Retry(i);
         }
     }
-    EXPECT_TRUE(EndsOnTheUpsellScreen()) << GetState();
+    if (m_play.back().m_verb != "rests")
+    {
+        EXPECT_TRUE(EndsOnTheUpsellScreen()) << GetState();
+    }
 }
 INSTANTIATE_TEST_SUITE_P(, ScriptScene, testing::ValuesIn(Missions), GetTestName);

@@ -85,6 +85,18 @@ void SetCannotBePushed(Grimcloak2* soldier)
         soldier->m_pBody->SetMass(Immovable);
 }
 
+void KeepToCoverIn(Grimcloak2* soldier, const char* region)
+{
+    GDBHandle handle;
+    if (soldier && FindEntityHandle(&handle, region))
+        soldier->AddCoverTetherRegion(handle);
+}
+
+bool IsFree(const Grimcloak2* soldier)
+{
+    return soldier && soldier->IsScripted() && !soldier->IsScriptedRequestBusy();
+}
+
 void SetCompanionFollow(Grimcloak2* companion, bool follows)
 {
     if (!companion)

@@ -23,6 +23,8 @@ void FollowHeroTo(Grimcloak2* soldier, const char* locator, float distance);
 void LookAt(Grimcloak2* soldier, const Vec3& point); // while he has nothing else to do
 void Shoot(Grimcloak2* soldier, bool on);            // a scripted one
 void SetCannotBePushed(Grimcloak2* soldier);
+void KeepToCoverIn(Grimcloak2* soldier, const char* region); // and in those that he has been given before
+bool IsFree(const Grimcloak2* soldier);                      // a scripted one who has done what he was told
 // Not in the hero's squad, and as far from him as he likes; or back to both.
 void SetCompanionFollow(Grimcloak2* companion, bool follows);
 // High cover to that side, as the locator stands and faces.
@@ -71,7 +73,7 @@ void ForEachEnemy(Visit visit)
 bool IsAnyNPCInRegion(const char* region);
 // Not those behind him, nor, unless `anyHeight`, those more than a metre below; with it, none towards +x.
 GDBHandle FindNearestNPCAhead(const Grimcloak2& searcher, bool anyHeight);
-Grimcloak2* GetWaveSoldier(Spawner2Wave* wave, int member); // null when he is none, or gone
+Grimcloak2* GetWaveSoldier(Spawner2Wave* wave, int member);     // null when he is none, or gone
 Grimcloak2* GetSpawnedSoldier(const char* spawner, int member); // of its current wave; likewise
 
 // ---- The hero

@@ -471,7 +471,8 @@ int StateSniperHouse(void*, std::int32_t phase)
     }
     if (phase != STATE_UPDATE)
         return 0;
-    if (hero && hero->m_castControl.m_lastCastSpell.m_id != s_mission.m_lastSpell.m_id && step.Once(SNIPERS_ROUSED))
+    if (hero && hero->m_castControl.m_lastCastSpell.m_id != s_mission.m_lastSpell.m_id &&
+        step.Once(SNIPERS_ROUSED))
         ForEachSniper([=](Grimcloak2& sniper) { sniper.SetForcedTarget(&hero->m_handle); });
     s_mission.ShutBehindAll(HOUSE_DOOR_SHUT, "SNIPERHOUSE_CLOSE_DOOR_REG", "DOOR_5");
 
@@ -548,14 +549,10 @@ std::span<const char* const> GetHintTexts(void*)
 }
 
 constexpr StateFunction States[] = {
-    nullptr,
-    MissionCommon::StateCompleted,
-    StateEntry,
-    MissionCommon::StateFail,
-    StateOutskirts,
-    StateBackGardens,
-    StateSniperStreet,
-    StateSniperHouse,
+    nullptr,           MissionCommon::StateCompleted,
+    StateEntry,        MissionCommon::StateFail,
+    StateOutskirts,    StateBackGardens,
+    StateSniperStreet, StateSniperHouse,
     StateSniperAlley,
     nullptr, // no event leads to the last two
     nullptr,

@@ -317,18 +317,16 @@ std::span<const char* const> GetHintTexts(void*)
 }
 
 constexpr StateFunction States[] = {
-    nullptr,
-    MissionCommon::StateCompleted,
-    StateEntry,
-    MissionCommon::StateFail,
-    StateBandstand,
-    StateHackDoorStreet,
-    StateFinalMarket,
+    nullptr,        MissionCommon::StateCompleted, StateEntry,       MissionCommon::StateFail,
+    StateBandstand, StateHackDoorStreet,           StateFinalMarket,
 };
 constexpr const char* StateNames[] = {
-    "M03_2_STATE_DISABLED",          "M03_2_STATE_COMPLETED",
-    "M03_2_STATE_ENTRY",             "M03_2_STATE_FAIL",
-    "M03_2_STATE_BANDSTAND_SHOWDOWN", "M03_2_STATE_HACK_DOOR_STREET",
+    "M03_2_STATE_DISABLED",
+    "M03_2_STATE_COMPLETED",
+    "M03_2_STATE_ENTRY",
+    "M03_2_STATE_FAIL",
+    "M03_2_STATE_BANDSTAND_SHOWDOWN",
+    "M03_2_STATE_HACK_DOOR_STREET",
     "M03_2_STATE_FINAL_MARKET_SHOWDOWN",
 };
 constexpr MissionScript Script = {

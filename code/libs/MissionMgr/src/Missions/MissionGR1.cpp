@@ -198,12 +198,12 @@ void OnStartSecondCart(const char*, CeScreen*)
 
 // The level also fires "DragonRoarSmall", at which nothing happens here.
 constexpr MissionEventEntry Events[] = {
-    { "ShowChapterTitle", OnShowChapterTitle }, { "GuardCartEvent", OnGuardCart },
-    { "GuardCartExit", OnGuardCartExit },       { "VaultDoorOpen", OnVaultDoor<true> },
-    { "VaultDoorClose", OnVaultDoor<false> },   { "ShowUnlockedTorpexText", OnShowTorpexText },
-    { "Guard1Passive", OnGuardPassive<0> },     { "Guard2Passive", OnGuardPassive<1> },
+    { "ShowChapterTitle", OnShowChapterTitle },  { "GuardCartEvent", OnGuardCart },
+    { "GuardCartExit", OnGuardCartExit },        { "VaultDoorOpen", OnVaultDoor<true> },
+    { "VaultDoorClose", OnVaultDoor<false> },    { "ShowUnlockedTorpexText", OnShowTorpexText },
+    { "Guard1Passive", OnGuardPassive<0> },      { "Guard2Passive", OnGuardPassive<1> },
     { "GuardTarget1Remove", OnNextGuardTarget }, { "CartCameraShake", OnCartPasses },
-    { "CartCameraShake2", ShakeBank },          { "CartAttack", OnCartAttack },
+    { "CartCameraShake2", ShakeBank },           { "CartAttack", OnCartAttack },
     { "StartSecondCart", OnStartSecondCart },
 };
 
@@ -792,16 +792,11 @@ constexpr StateFunction States[] = {
     StateCoverCombat,
 };
 constexpr const char* StateNames[] = {
-    "GR1_STATE_DISABLED",
-    "GR1_STATE_COMPLETED",
-    "GR1_STATE_ENTRY",
-    "GR1_STATE_FAILED",
-    "GR1_STATE_TUTORIAL_MOVE",
-    "GR1_STATE_TUTORIAL_FIRST_COVER",
-    "GR1_STATE_TUTORIAL_SHOOT",
-    "GR1_STATE_TUTORIAL_SECOND_COVER",
-    "GR1_STATE_OPEN_DOOR",
-    "GR1_STATE_TUNNEL",
+    "GR1_STATE_DISABLED",       "GR1_STATE_COMPLETED",
+    "GR1_STATE_ENTRY",          "GR1_STATE_FAILED",
+    "GR1_STATE_TUTORIAL_MOVE",  "GR1_STATE_TUTORIAL_FIRST_COVER",
+    "GR1_STATE_TUTORIAL_SHOOT", "GR1_STATE_TUTORIAL_SECOND_COVER",
+    "GR1_STATE_OPEN_DOOR",      "GR1_STATE_TUNNEL",
     "GR1_STATE_COVER_COMBAT",
 };
 constexpr MissionScript Script = {

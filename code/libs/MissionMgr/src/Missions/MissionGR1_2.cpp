@@ -363,15 +363,11 @@ void BeginDefence()
     MissionMgr::SetObjectiveText("CHP_1_M01_HTvel", UsualTime);
     CreateEntities({ "M01_SPAWN_E_Guard_1" });
     MoveLid("DO_GR_Cavern4", true);
-    GDBHandle region;
-    const bool hasRegion = FindEntityHandle(&region, "M01_REG_E_NPCTether");
     for (Grimcloak2* companion : s_mission.m_companions.Get())
-        if (companion)
-        {
-            companion->SetType(GC2_TYPE_COVER);
-            if (hasRegion)
-                companion->AddCoverTetherRegion(region);
-        }
+    {
+        SetSoldierType(companion, GC2_TYPE_COVER);
+        KeepToCoverIn(companion, "M01_REG_E_NPCTether");
+    }
     s_mission.m_remindsOfBridge = true;
     s_mission.m_time = g_gameClock.m_totalSeconds;
 }

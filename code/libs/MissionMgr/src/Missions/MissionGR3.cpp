@@ -107,10 +107,8 @@ void OnDragonRoars(const char*, CeScreen*)
 }
 
 constexpr MissionEventEntry Events[] = {
-    { "SetDragonState", OnSetDragonState },
-    { "ResetDragonState", OnResetDragonState },
-    { "ShowDragonText", OnShowDragonText },
-    { "CreateDragonDebris", OnCreateDragonDebris },
+    { "SetDragonState", OnSetDragonState }, { "ResetDragonState", OnResetDragonState },
+    { "ShowDragonText", OnShowDragonText }, { "CreateDragonDebris", OnCreateDragonDebris },
     { "DragonRoarLarge", OnDragonRoars },
 };
 
@@ -297,13 +295,9 @@ std::span<const char* const> GetHintTexts(void*)
 }
 
 constexpr StateFunction States[] = {
-    nullptr,
-    StateCompleted,
-    StateEntry,
-    nullptr,
+    nullptr,         StateCompleted,   StateEntry, nullptr,
     nullptr, // this part has no such door
-    StateLastCombat,
-    StateDragonDodge,
+    StateLastCombat, StateDragonDodge,
 };
 constexpr const char* StateNames[] = {
     "GR1_3_STATE_DISABLED",  "GR1_3_STATE_COMPLETED",   "GR1_3_STATE_ENTRY",        "GR1_3_STATE_FAILED",

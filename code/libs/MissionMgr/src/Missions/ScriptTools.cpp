@@ -161,14 +161,6 @@ Matrix44 GetLocatorMatrix(const char* locator)
     return matrix;
 }
 
-void ReadReferences(const NamedData& node, PooledList<ScriptReference>* out)
-{
-    const int count = CountItems(node, "Reference");
-    for (int i = 0; i < count; ++i)
-        if (const NameKey name = node.GetStringOrNull(NameKey::MakeIndexed("Reference", i)); !name.IsNone())
-            out->PushBack({ .m_name = name });
-}
-
 void SetTargetEnabled(const GDBHandle& entity, bool on)
 {
     NPC* const npc = NPC::Find(entity);

@@ -50,7 +50,7 @@ void StopPlacedEffect(const char* name);
 void OpenDoor(const char* door);
 void CloseDoor(const char* door);
 void MoveLid(const char* door, bool open); // whatever its state
-bool IsDoorOpen(const char* door); // false without it
+bool IsDoorOpen(const char* door);         // false without it
 bool IsHackDoorDone(const char* hackDoor);
 
 // The hero is in that region. The next also counts one who has been there and left, the third ends the
@@ -67,12 +67,6 @@ void PlaceEntityAtLocator(const char* soldier, const char* locator);
 bool GetLocatorPosition(const char* locator, Vec3* out);
 Matrix44 GetLocatorMatrix(const char* locator); // the identity without one
 
-struct ScriptReference
-{
-    NameKey m_name;
-    GDBHandle m_handle;
-};
-void ReadReferences(const NamedData& node, PooledList<ScriptReference>* out); // its "Reference" items
 // Whether anybody may aim at it.
 void SetTargetEnabled(const GDBHandle& entity, bool on);
 

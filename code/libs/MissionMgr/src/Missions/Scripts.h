@@ -44,6 +44,26 @@ struct MissionGR3
     static void Register();
     static void Start();
 };
+struct Mission07A
+{
+    static void Register();
+    static void Start();
+};
+struct Mission07B
+{
+    static void Register();
+    static void Start();
+};
+struct MissionScriptedTest
+{
+    static void Register();
+    static void Start();
+};
+struct MissionBT
+{
+    static void Register();
+    static void Start();
+};
 
 // Holds the place of those that are not built: their locations run without a script.
 struct NoScript
@@ -55,8 +75,6 @@ using Mission04A = NoScript;
 using Mission04B = NoScript;
 using Mission06 = NoScript;
 using Mission06B = NoScript;
-using Mission07A = NoScript;
-using Mission07B = NoScript;
 using Mission07C = NoScript;
 using Mission08A = NoScript;
 using Mission09 = NoScript;
@@ -73,5 +91,3 @@ using Mission13B = NoScript;
 using Mission14 = NoScript;
 using Mission15 = NoScript;
 using Mission16B = NoScript;
-using MissionScriptedTest = NoScript;
-using MissionBT = NoScript;

@@ -3,7 +3,6 @@
 #include "AnimMgr/AnimObj.h"
 #include "Entity/EntityRecord.h"
 #include "Entity/ExplodingBrazier.h"
-#include "GameDB/NamedDataItems.h"
 #include "GameSys/GameTimer.h"
 #include "LevelMgr/LevelMgr.h"
 #include "Player/PlayerMgr.h"
@@ -32,15 +31,6 @@ Vec3 Level(const Vec3& way)
 float GetHeading(const Vec3& way)
 {
     return std::atan2(way.x, way.z);
-}
-
-std::span<NameKey> ReadNameList(const char* name)
-{
-    const NamedData* const set = LevelMgr::FindActiveNamedData(name);
-    const std::span<NameKey> names = AllocArray<NameKey>(set ? CountItems(*set, "Reference") : 0, name);
-    for (std::size_t i = 0; i < names.size(); ++i)
-        names[i] = set->GetStringOrNull(NameKey::MakeIndexed("Reference", static_cast<int>(i)));
-    return names;
 }
 
 ExplodingBrazier* FindBrazier(const NameKey& name)
@@ -147,10 +137,10 @@ bool Dragon::Create(const NamedData* node, GDBHandle* out)
         animation->ForceState(animation->GetLayerIndex("DragonHeadMoveTree"), "MoveHead");
         animation->ForceState(animation->GetLayerIndex("DragonMoveTree"), "Idle");
     }
-    self->m_activationRegions = ReadNameList("DragonActivationRegions");
-    self->m_safeZones = ReadNameList("DragonSafeZoneRegions");
-    self->m_pillars = ReadNameList("M01_Dragon_Pillar_VFX");
-    std::span<NameKey> braziers = ReadNameList("ExplodingBrazierNames");
+    self->m_activationRegions = ReadReferences("DragonActivationRegions");
+    self->m_safeZones = ReadReferences("DragonSafeZoneRegions");
+    self->m_pillars = ReadReferences("M01_Dragon_Pillar_VFX");
+    std::span<NameKey> braziers = ReadReferences("ExplodingBrazierNames");
     self->m_braziers = AllocArray<Brazier>(static_cast<int>(braziers.size()), "Dragon_Brazier_Exploded");
     std::ranges::transform(braziers, self->m_braziers.begin(),
                            [](const NameKey& name) { return Brazier{ name }; });

@@ -551,6 +551,13 @@ void Grimcloak2::SetAttackSpell(SpellType spell, int descriptor)
     soldier.LoadSoundBank(spell);
 }
 
+void Grimcloak2::SetShotsToHit(int start, int cover)
+{
+    Soldier& soldier = Soldier::Of(this);
+    soldier.m_shotsToHit = soldier.m_startShotsToHit = start;
+    soldier.m_coverShotsToHit = cover;
+}
+
 void Grimcloak2::RequestMoveToPos(const Vec3& point, const Vec3* facing)
 {
     Soldier& soldier = Soldier::Of(this);
