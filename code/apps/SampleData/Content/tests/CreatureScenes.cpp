@@ -121,6 +121,10 @@ void PrintTo(const Kind& kind, std::ostream* out)
     *out << kind.m_pName;
 }
 
+class CreatureFigureWalkScene : public SceneTest
+{
+};
+
 class CreatureFigureScene : public SceneTest, public testing::WithParamInterface<Kind>
 {
 };
@@ -176,6 +180,30 @@ TEST_P(CreatureFigureScene, ItsAnimationsHaveAllThatItsCodeNames)
                 8))
                 << wait.m_events[0] << ", round " << round;
         }
+}
+
+// Its code leaves the layer of the flinch on, once it was hit.
+TEST_F(CreatureFigureWalkScene, AHitTrollWalksOn)
+{
+    Location yard;
+    yard.Floor(20, 20).Hero({ 0, 0, -9 });
+    AddEffects(yard.m_pack);
+    AddCreature(yard.m_pack, yard.m_level, "Troll", "Beast", {}).Change("Creation", "Manual");
+    Enter(yard);
+
+    Puppet troll("Troll", "troll/layers");
+    float way = 0;
+    for (int frame = 0; frame < 100; ++frame)
+    {
+        troll.Raise("bWalk");
+        troll.Raise("GetHitLayerWeight");
+        Step();
+        Vec3 step;
+        Quat turn;
+        troll->GetRootMotion(&step, &turn);
+        way += step.Length();
+    }
+    EXPECT_NEAR(way, 2 * 1.5f, 0.4f);
 }
 
 INSTANTIATE_TEST_SUITE_P(All, CreatureFigureScene, testing::ValuesIn(Kinds),

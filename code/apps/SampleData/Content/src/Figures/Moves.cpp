@@ -67,7 +67,10 @@ void WriteMoves(PackWriter& pack, const std::string& kind, const SkeletonData& s
         }
         const std::string name = folder + ToLower(layer.m_name);
         tree.Write(pack, name);
-        writer.AddTree(layer.m_name, name, skeleton.GetMask("Root"), layer.m_options);
+        std::vector<float> mask = skeleton.GetMask("Root");
+        if (layer.m_options.m_additive)
+            mask[0] = 0; // or it would stop the steps of the layers below
+        writer.AddTree(layer.m_name, name, std::move(mask), layer.m_options);
     }
     writer.Write(pack, folder + "layers");
     info.Write(pack);
