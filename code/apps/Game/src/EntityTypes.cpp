@@ -48,6 +48,7 @@
 #include "Npc/BigSpider.h"
 #include "Npc/BramholdBikeNPC.h"
 #include "Npc/Dragon.h"
+#include "Npc/Giant.h"
 #include "Npc/Gloomshard.h"
 #include "Npc/Grimcloak2.h"
 #include "Npc/GrimcloakFlying.h"
@@ -55,6 +56,7 @@
 #include "Npc/PathFollowNPC.h"
 #include "Npc/Pixlet.h"
 #include "Npc/SmallSpider.h"
+#include "Npc/StoneKnight.h"
 #include "Npc/Wraithel.h"
 #include "PathMgr/Path.h"
 #include "Player/Player.h"
@@ -146,8 +148,8 @@ constexpr EntityType Types[] = {
     { "Dragon", Dragon::Create },
     { "Grimcloak2", Grimcloak2::Create },
     { "ScriptedNPC", CreateNothing },
-    { "Giant", CreateNothing },
-    { "StoneKnight", CreateNothing },
+    { "Giant", Giant::Create },
+    { "StoneKnight", StoneKnight::Create },
     { "GcMovetreePreview", CreateNothing },
     { "Player", Player::Create },
     { "PlayerSidecar", PlayerSideCar::Create },

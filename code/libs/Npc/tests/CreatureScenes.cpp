@@ -60,6 +60,16 @@ const Kind Kinds[] = {
       .m_hurtBy = { SPELL_NONE },
       .m_dies = false,
       .m_hurtsHero = false },
+    { .m_pType = "Giant",
+      .m_shows = { "Idle", "Stomp" },
+      .m_hurtBy = { SPELL_NONE },
+      .m_dies = false,
+      .m_pfnDescribe = [](LevelData::Node& beast) { beast.Set("StompAttackDistance", 9.0f); } },
+    { .m_pType = "StoneKnight",
+      .m_shows = { "Idle" },
+      .m_hurtBy = { SPELL_NONE },
+      .m_dies = false,
+      .m_hurtsHero = false },
 };
 
 constexpr float Health = 40;
