@@ -1,11 +1,15 @@
+#include "Entity/Spawner2.h"
 #include "GameUtils/GameUtils.h"
 #include "MissionSceneTest.h"
+#include "Npc/Grimcloak2.h"
 #include "Region/ConversationRegions.h"
 #include "Region/RegionMgr.h"
 #include "SampleData/Content/Effects.h"
 #include "SampleData/Content/Hero.h"
 #include "SampleData/Content/Soldiers.h"
+#include "SampleData/Content/Spawners.h"
 #include "SampleData/Formats/MovieWriter.h"
+#include "SampleData/Formats/PathData.h"
 #include "ceFrontEnd/GameEventManager.h"
 
 #include <map>
@@ -16,11 +20,15 @@
 //
 //     cast A B            companions, who are there from the beginning
 //     puppet A B          the same, who only do what the script tells them
+//     spare A B           companions whom the script makes
 //     hero A              who may take the hero's place
 //     movie A B           short ones
 //     data A B            places where the first of the cast stands
 //     ahead A             a place that he looks at
+//     path A B            ways past them
 //     charge A B          regions that offer an action
+//     sting A             a region that the script plays
+//     soldiers A B        spawners of one enemy each
 //     hack A B            a sealed door, which B opens in a moment
 //
 // The others are played in turn:
@@ -29,10 +37,14 @@
 //     state A as B        or in B
 //     pass A              reaches it
 //     in A B              he stands where all these regions are
+//     both A B            the same, beside the first of the cast
 //     out                 outside all regions
 //     fire A [text]       an event of the game
 //     wait 3.5
 //     beaten A B          spawners whose soldiers have all fallen
+//     make A B            what stands ready above
+//     hurt A              the soldier of that spawner
+//     retry               wherever the script is
 //     do A                the action of such a region
 //     skip                as developers do
 //
@@ -168,6 +180,119 @@ const PlayedMission Missions[] = {
         wait 30
         fire M07B_BlowBridge
         state M07B_STATE_BLOW_BRIDGE )" },
+    { "mis_06a_dcy_get_to", R"(
+        puppet M06_NPC_Tobbin
+        hack M06_E_HackDoor_1 M06_NPC_Tobbin
+        state M06_STATE_AREA_A
+        in SE_REG_VELSA_FALL
+        state M06_STATE_AREA_B
+        in M06_REG_B_MoveTobbin_1
+        in M06_REG_B_Burstio
+        wait 4
+        state M06_STATE_AREA_C
+        beaten M06_SPAWNER_C_Spiders_1
+        wait 3.5
+        in M06_REG_C_SpiderSpawn_2_2
+        beaten M06_SPAWNER_C_Spiders_2
+        wait 3.5
+        in M06_REG_C_GlimmenMaxima
+        fire M06_HackDoorComplete C
+        in M06_REG_C_MoveTobbin_2
+        both M06_REG_C_HackDoor_1_Close
+        in M06_REG_C_SoundsAbove_1
+        wait 3
+        in M06_REG_C_MoveTobbin_3
+        state M06_STATE_AREA_D
+        in M06_REG_D_SkippedSpider
+        state M06_STATE_AREA_E
+        in M06_REG_E_MoveTobbin_1
+        in M06_REG_E_SkipState_1
+        beaten M06_SPAWNER_E_Spiders_2
+        wait 3.5
+        in M06_REG_E_GlimmenMaxima
+        make M06_E_HackDoor_1
+        wait 3
+        fire M06_HackDoorComplete E
+        in M06_REG_E_MoveTobbin_4
+        both M06_REG_E_HackDoor_1_Close
+        state M06_STATE_AREA_F
+        in M06_REG_F_MoveTobbin_1
+        in M06_REG_F_GlimmenMaxima
+        fire M06_HackDoorComplete F
+        in M06_REG_F_MoveTobbin_5
+        both M06_REG_F_HackDoor_1_Close_1
+        wait 44
+        in M06_REG_F_Dcy_Arrive )" },
+    { "mis_10a_brackenhallvarious_pt2", R"(
+        cast Tobbin:TOBBIN_FINALE Velmira:VELMIRA_FINALE
+        hack M10A_LOC_E_HackDoorEntity Velmira:VELMIRA_FINALE
+        soldiers M10A_SPAWN_D_Opening_1
+        retry
+        in M10A_REG_C_AmbushPrep_1
+        in M10A_REG_C_AmbushPrep_2
+        hurt M10A_SPAWN_D_Opening_1
+        in M10A_REG_D_FarDoorExplode
+        in M10A_REG_E_EnteredHall
+        in M10A_REG_E_HallLure_1
+        in M10A_REG_E_HallHalfwayAcross
+        beaten M10A_SPAWN_E_1_Ground M10A_SPAWN_E_2
+        in M10A_REG_E_StartDoorHack
+        retry
+        wait 3
+        beaten M10A_SPAWN_E_HACK_33 M10A_SPAWN_E_HACK_33Backup_1 M10A_SPAWN_E_HACK_33Backup_2
+        beaten M10A_SPAWN_E_HACK_RafterGuys_1 M10A_SPAWN_E_HACK_50 M10A_SPAWN_E_HACK_75
+        wait 8
+        in M10A_REG_E_EndMission )" },
+    { "mis_10b_brackenhallvarious_stairs", R"(
+        cast Tobbin:TOBBIN_FINALE Velmira:VELMIRA_FINALE
+        spare Tobbin2:TOBBIN_FINALE Velmira2:VELMIRA_FINALE
+        path M10B_PATH_Tobbin_Short M10B_PATH_Velmira_Short M10B_PATH_Tobbin_1 M10B_PATH_Velmira_1
+        movie M10B_ETL_A_StartEtl First_Stairs_ETL
+        data M10B_REG_A_Checkpoint_1 M10B_REG_A_Checkpoint_2
+        state M10B_STATE_BEFORE_SEPERATION
+        in M10B_REG_A_T+VLead_1
+        wait 1
+        in M10B_REG_A_Seperation
+        state M10B_STATE_FREEFORM_FIGHT_DOWN_STAIRS
+        wait 3
+        in M10B_REG_B_CeaseRandHFire
+        in M10B_REG_B_StaircaseCollapse
+        wait 4
+        in M10B_REG_B_Reunited
+        in M10B_REG_C_ComingDownTheLeft
+        out
+        state M10B_STATE_FREEFORM_FIGHT_DOWN_STAIRS
+        in M10B_REG_C_StartCombat
+        in M10B_REG_C_EndMission )" },
+    { "mis_10d_brackenhallvarious_boathouse", R"(
+        cast Tobbin:TOBBIN_FINALE
+        spare Velmira:VELMIRA_FINALE
+        soldiers M10D_SPAWN_A_1
+        path M10D_PATH_A
+        sting M10D_REG_A_StartSting
+        movie M10D_ETL_A_StartEtl
+        data M10D_REG_A_Checkpoint_1
+        pass M10D_STATE_FIGHT_DOWN_STEPS
+        wait 1
+        in M10D_REG_A_PlayerReachedFirstVantage
+        in M10D_REG_A_TriggerFlitstriding
+        state M10D_STATE_FIGHT_DOWN_STEPS
+        wait 1
+        in M10D_REG_A_SpawnEnemies_2
+        in M10D_REG_A_SpawnEnemies_3
+        in M10D_REG_A_SpawnEnemies_4
+        wait 6
+        in M10D_REG_EndMission )" },
+    { "mis_13a_maelisslaststand_stairs", R"(
+        cast NPC_VELMIRA_FINALE:VELMIRA_FINALE
+        soldiers A_SPAWNER B_SPAWNER
+        state M13A_STATE_ENTRY
+        make A_SPAWNER
+        wait 1
+        make B_SPAWNER
+        wait 1
+        fire M13_StartEndSequence
+        wait 5 )" },
     { "battle_template", R"(
         puppet NPC_M07a_Corwen NPC_M07a_Maelis
         ahead M07a_F2_POI_LOC
@@ -242,6 +367,14 @@ protected:
                 AddCompanion(m_stage.m_pack, m_stage.m_level, name, place)
                     .Change("GrimcloakType", line.m_verb == "cast" ? "Companion" : "Scripted");
             }
+            else if (line.m_verb == "spare")
+                DefineCompanion(m_stage.m_pack, m_stage.m_level, name).Change("Position", FirstCast);
+            else if (line.m_verb == "path")
+                DescribePath(m_stage.Entity(name, "Path"), { FirstCast, FirstCast + Vec3{ 0, 0, 40 } });
+            else if (line.m_verb == "sting")
+                AddRegion(m_stage.m_level, name, "Region_StingCamera", place);
+            else if (line.m_verb == "soldiers")
+                AddEnemies(name, place);
             else if (line.m_verb == "hero")
                 DefineHero(m_stage.m_pack, m_stage.m_level, name).SetPlace(Outside, 0);
             else if (line.m_verb == "ahead")
@@ -256,8 +389,12 @@ protected:
                 Define(name, "Spawner2")
                     .Set(NameKey::MakeIndexed("Initial", 0), 0)
                     .Set(NameKey::MakeIndexed("Initial", 1), 0);
-            else if (line.m_verb == "in" && isNew)
+            else if ((line.m_verb == "in" || line.m_verb == "both") && isNew)
+            {
+                if (line.m_verb == "both")
+                    place = FirstCast;
                 AddRegion(m_stage.m_level, name, "Region_None", place, { 2, 3, 2 });
+            }
             else
                 continue;
             m_places[name] = place;
@@ -268,8 +405,18 @@ protected:
     {
         return m_stage.Entity(name, type, Outside).Change("Creation", "OnDemand");
     }
+    void AddEnemies(const std::string& name, const Vec3& place)
+    {
+        constexpr char Enemy[] = "Enemy";
+        if (!m_places.contains(Enemy))
+            DefineSoldier(m_stage.m_pack, m_stage.m_level, Enemy);
+        m_places[Enemy] = place;
+        AddSpawner(m_stage.m_level, name, { { .m_members = { { Enemy, place } } } })
+            .Change("Creation", "OnDemand");
+    }
     void AddHackDoor(const std::string& name, const std::string& unlocker)
     {
+        m_places[name] = Outside;
         m_stage.Entity(name + "_Spot", "Locator", m_places.at(unlocker));
         Define(name, "HackDoor")
             .Set("DoorUnlocker", unlocker)
@@ -290,7 +437,7 @@ protected:
         const std::string first = line.m_names.empty() ? "" : line.m_names[0];
         if (line.m_verb == "pass")
             EXPECT_TRUE(Reaches(first.c_str(), 15)) << first << " " << GetState();
-        else if (line.m_verb == "in")
+        else if (line.m_verb == "in" || line.m_verb == "both")
             GoTo(m_places.at(first));
         else if (line.m_verb == "out")
             GoTo(Outside);
@@ -303,7 +450,9 @@ protected:
             RegionMgr::FindRegion<ActionTriggerRegion>(first.c_str())->m_activated = true;
         else if (line.m_verb == "skip")
             MissionMgr::DebugSkip();
-        else if (line.m_verb == "beaten")
+        else if (line.m_verb == "hurt")
+            Hurt(first);
+        else if (line.m_verb == "beaten" || line.m_verb == "make")
             for (const std::string& name : line.m_names)
             {
                 CreateEntityIfAbsent(name.c_str());
@@ -311,14 +460,29 @@ protected:
             }
     }
 
+    static void Hurt(const std::string& name)
+    {
+        const auto find = [&]() -> Grimcloak2*
+        {
+            const Spawner2* const spawner = Find<Spawner2>(name.c_str());
+            return spawner && spawner->m_pCurrentWave ? spawner->m_pCurrentWave->GetMember(0)->GetGrimcloak2()
+                                                      : nullptr;
+        };
+        ASSERT_TRUE(RunUntil([&] { return find() != nullptr; })) << name;
+        find()->m_health -= 10;
+        Step(3);
+    }
+
     // The line that begins the state in which the retry goes on.
     std::size_t Retry(std::size_t current)
     {
         const PlayLine& line = m_play[current];
-        const std::string next = line.GetExpectedState();
+        const std::string next = line.m_names.empty() ? "" : line.GetExpectedState();
         MissionMgr::SaveCheckpoint(false);
         Step(3);
         FailAndRetry();
+        if (next.empty())
+            return current;
         EXPECT_TRUE(Reaches(next.c_str(), 1)) << next << " " << GetState();
         for (std::size_t i = 0; i < m_play.size() && next != line.m_names[0]; ++i)
             if (m_play[i].m_verb == "state" && m_play[i].m_names[0] == next)
@@ -347,12 +511,13 @@ TEST_P(ScriptScene, IsPlayedToItsEndWithARetryInEachState)
     for (std::size_t i = 0; i < m_play.size() && !HasFailure(); ++i)
     {
         const PlayLine& line = m_play[i];
-        if (line.m_verb != "state")
+        if (line.m_verb != "state" && line.m_verb != "retry")
             Perform(line);
         else if (!retried[i])
         {
             retried[i] = true;
-            Perform({ "pass", line.m_names });
+            if (line.m_verb == "state")
+                Perform({ "pass", line.m_names });
             i = Retry(i);
         }
     }

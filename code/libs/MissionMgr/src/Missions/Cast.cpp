@@ -10,7 +10,9 @@
 #include "Region/RegionMgr.h"
 #include "ScriptTools.h"
 
+#include <algorithm>
 #include <cfloat>
+#include <utility>
 
 void TakeOver(Grimcloak2* soldier)
 {
@@ -258,14 +260,19 @@ void LockPlayer()
         hero->m_cinematicLock = true;
 }
 
+void ShowHealthBar(HealthBarSlot slot, const NPC* npc, float maximum, const char* nameTextId)
+{
+    HealthBar& bar = CameraMgr::GetHealthBar(slot);
+    const bool shows = npc && maximum > 0;
+    if (shows)
+        CameraMgr::SetHealthBar(slot, std::clamp(npc->m_health, 0.0f, maximum), maximum);
+    if (!std::exchange(bar.m_visible, shows) && shows)
+        bar.SetName(nameTextId);
+}
+
 void ShowBossBar(const NPC* boss, const char* nameTextId)
 {
-    HealthBar& bar = CameraMgr::GetHealthBar(HEALTH_BAR_BOSS);
-    bar.m_visible = boss && boss->m_maxHealth > 0;
-    if (!bar.m_visible)
-        return;
-    bar.SetName(nameTextId);
-    CameraMgr::SetHealthBar(HEALTH_BAR_BOSS, boss->m_health, boss->m_maxHealth);
+    ShowHealthBar(HEALTH_BAR_BOSS, boss, boss ? boss->m_maxHealth : 0, nameTextId);
 }
 
 void HideBossBar()

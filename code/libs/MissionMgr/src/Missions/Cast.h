@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Camera/HealthBar.h"
 #include "GameDB/EntityRef.h"
 #include "Npc/Grimcloak2.h"
 
@@ -82,7 +83,8 @@ Grimcloak2* GetSpawnedSoldier(const char* spawner, int member); // of its curren
 void GiveStorySpells();
 void LockPlayer(); // he takes no orders
 
-// ---- A boss's health, at the edge of the screen. Without him the bar is hidden.
+// ---- Somebody's health, at the edge of the screen. Without him the bar is hidden.
 
+void ShowHealthBar(HealthBarSlot slot, const NPC* npc, float maximum, const char* nameTextId);
 void ShowBossBar(const NPC* boss, const char* nameTextId);
 void HideBossBar();

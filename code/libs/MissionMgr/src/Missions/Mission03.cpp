@@ -164,7 +164,7 @@ void OnBackGardenDoorOpened(const char*, CeScreen*)
 // The level also fires "M03_ExpelText_Trigger", "M03_SniperStreetIntro", "M03_SniperAlleyIntro",
 // "M03_DoorBlowOutIntro" and "M03_FinalWaveSpawn", at which nothing happens here.
 constexpr MissionEventEntry Events[] = {
-    { "M03_SpawnEntity", OnSpawnVillageEntity },
+    { "M03_SpawnEntity", OnCreateNamedEntity },
     { "M03_StopFlitstride", OnStopFlitstride },
     { "M03_StartFlitstride", OnStartFlitstride },
     { "M03_AldrenInvincible", OnAldrenInvincible },
@@ -590,12 +590,6 @@ bool VillageRecord::ShutBehindAll(int mark, const char* region, const char* door
         return false;
     CloseDoor(door);
     return true;
-}
-
-void OnSpawnVillageEntity(const char* name, CeScreen*)
-{
-    if (name && *name)
-        CreateEntities({ name });
 }
 
 void OnAldrenInvincible(const char*, CeScreen*)

@@ -21,7 +21,6 @@ struct VillageRecord : MissionRecord
 };
 
 // Events that both halves know.
-void OnSpawnVillageEntity(const char* name, CeScreen*);
 void OnAldrenInvincible(const char*, CeScreen*);
 void OnAldrenNotInvincible(const char*, CeScreen*);
 void OnVillageCameraEnd(const char*, CeScreen*);

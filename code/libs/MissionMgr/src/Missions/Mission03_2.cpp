@@ -49,7 +49,7 @@ void OnStreetDoorOpened(const char*, CeScreen*)
 }
 
 constexpr MissionEventEntry Events[] = {
-    { "M03_SpawnEntity", OnSpawnVillageEntity },
+    { "M03_SpawnEntity", OnCreateNamedEntity },
     { "M03_AldrenInvincible", OnAldrenInvincible },
     { "M03_AldrenNotInvincible", OnAldrenNotInvincible },
     { "M03_CameraEnd", OnVillageCameraEnd },

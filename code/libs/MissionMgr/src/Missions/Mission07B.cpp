@@ -196,20 +196,6 @@ void ReadHealthList()
     }
 }
 
-void ShowBar(const Grimcloak2* dallin)
-{
-    HealthBar& bar = CameraMgr::GetHealthBar(HEALTH_BAR_FRIEND);
-    const bool shows = dallin && s_mission.m_areaIndex < MaelisArea;
-    if (shows)
-    {
-        CameraMgr::SetHealthBar(HEALTH_BAR_FRIEND, std::max(dallin->m_health, 0.0f),
-                                s_mission.m_maxHealth[s_mission.m_areaIndex]);
-        if (!std::exchange(s_mission.m_barShown, true))
-            bar.SetName("CHP_MIS_DAL");
-    }
-    bar.m_visible = shows;
-}
-
 void BeginFailure()
 {
     s_mission.m_failing = true;
@@ -269,7 +255,9 @@ bool WatchHealth()
         dallin->m_health =
             std::min(dallin->m_health + s_mission.m_healthRegen * g_gameClock.m_stepSeconds, maximum);
     }
-    ShowBar(dallin);
+    const bool needsHelp = s_mission.m_areaIndex < MaelisArea;
+    ShowHealthBar(HEALTH_BAR_FRIEND, needsHelp ? dallin : nullptr,
+                  needsHelp ? s_mission.m_maxHealth[s_mission.m_areaIndex] : 0, "CHP_MIS_DAL");
     return true;
 }
 

@@ -56,7 +56,6 @@ struct Mission07BRecord : MissionRecord
     float m_healthRegen = 0;
     float m_maxHealth[Areas] = {}; // Dallin's
     int m_helpLevel = 0;           // of his calls in this area
-    bool m_barShown = false;
     bool m_failing = false;
     float m_failTime = 0;
     bool m_waveMusicDone = false;

@@ -40,6 +40,12 @@ void CreateEntities(std::initializer_list<const char*> names)
         CreateEntityIfAbsent(name);
 }
 
+void OnCreateNamedEntity(const char* name, CeScreen*)
+{
+    if (name && *name)
+        CreateEntities({ name });
+}
+
 void KillEntities(std::initializer_list<const char*> names)
 {
     for (const char* name : names)

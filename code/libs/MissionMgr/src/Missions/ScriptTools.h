@@ -8,6 +8,7 @@
 
 #include <initializer_list>
 
+struct CeScreen;
 struct DestructableCover;
 struct MissionRecord;
 struct NamedData;
@@ -42,6 +43,7 @@ struct ScriptStep
 // ---- Things
 
 void CreateEntities(std::initializer_list<const char*> names); // those that are not there yet
+void OnCreateNamedEntity(const char* name, CeScreen*);         // for an event that names it
 void KillEntities(std::initializer_list<const char*> names);
 bool Exists(const char* name);
 void HideProp(const char* name); // an "AnimatedObject"

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "MissionMgr/Mission08A.h"
+
 // The scripts that MissionMgr::CreateMission chooses from.
 
 // Plays the film that the global variable "VideoToPlay" names.
@@ -64,6 +66,29 @@ struct MissionBT
     static void Register();
     static void Start();
 };
+struct Mission06
+{
+    static void Register();
+    static void Start();
+};
+struct Mission10A2
+{
+    static void Register();
+    static void Start();
+};
+struct Mission10B
+{
+    static void Register();
+};
+struct Mission10D
+{
+    static void Register();
+};
+struct Mission13A
+{
+    static void Register();
+    static void Start();
+};
 
 // Holds the place of those that are not built: their locations run without a script.
 struct NoScript
@@ -73,20 +98,14 @@ struct NoScript
 };
 using Mission04A = NoScript;
 using Mission04B = NoScript;
-using Mission06 = NoScript;
 using Mission06B = NoScript;
 using Mission07C = NoScript;
-using Mission08A = NoScript;
 using Mission09 = NoScript;
 using Mission09B = NoScript;
-using Mission10A2 = NoScript;
-using Mission10B = NoScript;
-using Mission10D = NoScript;
 using Mission11 = NoScript;
 using Mission11B = NoScript;
 using Mission12 = NoScript;
 using Mission12B_1 = NoScript;
-using Mission13A = NoScript;
 using Mission13B = NoScript;
 using Mission14 = NoScript;
 using Mission15 = NoScript;
