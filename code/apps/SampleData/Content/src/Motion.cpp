@@ -24,6 +24,21 @@ Matrix44 Roll(float degrees)
     return Turn({ 0, 0, -1 }, degrees);
 }
 
+std::vector<BoneLocal> MakePose(const SkeletonData& skeleton, const std::vector<Matrix44>& turns)
+{
+    const auto& bones = skeleton.GetBones();
+    // Turns are in the own axes, the bones in those of the model.
+    const auto getAxes = [&](int bone) { return bones[bone].m_bind * Yaw(180) * turns[bone] * Yaw(180); };
+    std::vector<BoneLocal> pose(turns.size());
+    for (std::size_t bone = 1; bone < pose.size(); ++bone)
+    {
+        Matrix44 toParent;
+        MatrixInvertOrthonormal(&toParent, getAxes(bones[bone].m_parent));
+        QuatFromMatrix(getAxes(bone) * toParent, &pose[bone].m_rotation);
+    }
+    return pose;
+}
+
 AnimData CloseCycle(AnimData anim)
 {
     const Vec4 end = anim.m_frames.back()[anim.m_rootBone].m_translation;

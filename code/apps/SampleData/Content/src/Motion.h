@@ -1,6 +1,7 @@
 #pragma once
 
 #include "SampleData/Formats/AnimData.h"
+#include "SampleData/Formats/SkeletonData.h"
 
 #include <cmath>
 
@@ -13,6 +14,9 @@ Matrix44 Turn(const Vec3& axis, float degrees);
 Matrix44 Pitch(float degrees);
 Matrix44 Yaw(float degrees);
 Matrix44 Roll(float degrees);
+
+// The pose in which each of these bones is turned so far away from its rest, whatever its parent does.
+std::vector<BoneLocal> MakePose(const SkeletonData& skeleton, const std::vector<Matrix44>& turns);
 
 // It eases from key to key; the first lies at 0. A key has m_seconds and m_pose, and a pose Mix and GetBones.
 template<class Key>

@@ -96,17 +96,11 @@ public:
 
     std::vector<BoneLocal> GetBones() const
     {
-        const auto getAxes = [&](int bone)
-        { return m_bones[bone].m_bind * Yaw(180) * m_turns[bone] * Yaw(180); };
-        std::vector<BoneLocal> bones(m_bones.size());
-        for (std::size_t bone = 1; bone < bones.size(); ++bone)
-        {
-            Matrix44 toParent;
-            MatrixInvertOrthonormal(&toParent, getAxes(m_bones[bone].m_parent));
-            QuatFromMatrix(getAxes(bone) * toParent, &bones[bone].m_rotation);
-            bones[bone].m_translation = ToVec4(Turned(Get(m_pose.m_moves, bone)) * m_pose.m_pPlan->GetSize());
-        }
-        bones[0].m_translation = ToVec4(Turned(m_pose.m_travel) * m_pose.m_pPlan->GetSize());
+        const float size = m_pose.m_pPlan->GetSize();
+        std::vector<BoneLocal> bones = MakePose(m_pose.m_pPlan->GetSkeleton(), m_turns);
+        for (const auto& [bone, way] : m_pose.m_moves)
+            bones[bone].m_translation = ToVec4(Turned(way) * size);
+        bones[0].m_translation = ToVec4(Turned(m_pose.m_travel) * size);
         return bones;
     }
 

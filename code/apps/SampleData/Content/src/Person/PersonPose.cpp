@@ -33,16 +33,7 @@ public:
 
     std::vector<BoneLocal> GetBones() const
     {
-        const auto& skeleton = GetPersonSkeleton().GetBones();
-        const auto getAxes = [&](int bone)
-        { return skeleton[bone].m_bind * Yaw(180) * m_turns[bone] * Yaw(180); };
-        std::vector<BoneLocal> bones(m_turns.size());
-        for (std::size_t bone = 1; bone < bones.size(); ++bone)
-        {
-            Matrix44 toParent;
-            MatrixInvertOrthonormal(&toParent, getAxes(skeleton[bone].m_parent));
-            QuatFromMatrix(getAxes(bone) * toParent, &bones[bone].m_rotation);
-        }
+        std::vector<BoneLocal> bones = MakePose(GetPersonSkeleton(), m_turns);
         bones[GetBone("Root")].m_translation = ToVec4(Turned(m_pose.m_travel));
         QuatFromMatrix(Yaw(m_pose.m_travelYaw), &bones[GetBone("Root")].m_rotation);
         bones[GetBone("Hips")].m_translation = ToVec4(Turned(m_hips - GetJoint("Hips")));
