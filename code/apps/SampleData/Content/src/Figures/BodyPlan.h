@@ -4,8 +4,8 @@
 //
 //     BodyPlan spider;
 //     spider.Bone("Body", "Root", { 0, 0.6f, 0 });
-//     spider.Limb({ "Hip", "Knee", "Tip" }, "Body", { { 0.2f, 0.6f, 0.1f }, { 0.7f, 1, 0.2f }, { 1, 0, 0.3f }
-//     }); spider.Chain("Tail", "Body", { { 0, 0.6f, -0.4f }, { 0, 0.7f, -0.8f } }); // Tail1 and Tail2
+//     spider.Limb({ "Hip", "Knee", "Tip" }, "Body", { hip, knee, tip }); // a leg
+//     spider.Chain("Tail", "Body", { { 0, 0.6f, -0.4f }, { 0, 0.7f, -0.8f } }); // Tail1 and Tail2
 //
 //     Sculpture shape(pack, spider);
 //     shape.Along("chitin", { "Body", "Tail" }).AddTube(...);

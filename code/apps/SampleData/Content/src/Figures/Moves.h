@@ -25,8 +25,8 @@ struct MoveLayer
     std::vector<MoveRow> m_rows;
     LayerOptions m_options = {};
     std::vector<Link> m_links = {}; // go before those of the rows
-    // Cycles that are left only when their own flag is no longer raised, whatever others are. Then the first
-    // row follows.
+    // Cycles that are left only when their own flag is no longer raised, whatever others are. Then the row
+    // that they name follows, or the first.
     std::vector<MoveRow> m_heldRows = {};
 };
 
