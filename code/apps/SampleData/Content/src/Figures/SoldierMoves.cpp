@@ -38,7 +38,8 @@ struct FlaggedState
     const char* m_pState;
     const char* m_pFlag;
 };
-// Where he moves freely: each is left for any other at once.
+// Where he moves freely: each is left for any other at once. In the first two he stands.
+constexpr std::size_t StandingCount = 2;
 constexpr FlaggedState Free[] = {
     { "Idle", "bIdle" },        { "ReadyIdle", "bReadyIdle" },       { "Jog", "bJogging" },
     { "Sprint", "bSprinting" }, { "RunUnderFire", "bRunUnderFire" }, { "Strafe", "bStrafing" },
@@ -159,13 +160,13 @@ void BodyTree::AddFreeMoves()
         LeaveByDash(from.m_pState);
         for (const FlaggedState& roll : Rolls)
             m_tree.Link(from.m_pState, roll.m_pState, { .m_milliseconds = 100, .m_if = roll.m_pFlag });
-        if (&from < &Free[2])
+        if (&from < Free + StandingCount)
             m_tree.Link(from.m_pState, "Turn", { .m_milliseconds = 150, .m_if = "bTurnOnSpot" });
         for (const FlaggedState& to : Free)
             if (&from != &to)
                 m_tree.Link(from.m_pState, to.m_pState, { .m_milliseconds = 250, .m_if = to.m_pFlag });
     }
-    for (const FlaggedState& gait : std::span(Free).subspan(2))
+    for (const FlaggedState& gait : std::span(Free).subspan(StandingCount))
         m_tree.Link("Turn", gait.m_pState, { .m_if = gait.m_pFlag, .m_eventOnEnter = "Turn_End" });
     LeaveAtEnd("Turn");
     for (const FlaggedState& roll : Rolls)
