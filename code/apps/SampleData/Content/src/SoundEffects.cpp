@@ -263,7 +263,7 @@ void AddSpellSounds(SoundPackages& sound)
     general.WorldLoop("SpellCharge", (Hum(Pitch("A4"), 1) + Hum(Pitch("E5"), 1)) * 0.15f);
     sound.Bank("Spell_General").Event("Spell_RingOut"); // does nothing
     for (const char* const spell : SpokenSpells)
-        AddIncantation(sound.Bank("Spell_General"), std::string("Incant_") + spell, spell);
+        AddIncantation(sound.Bank("Global"), std::string("Incant_") + spell, spell);
 
     const Effects thrown(sound.Bank(0xF4420CAD));
     addSpell(thrown, "Potion", Whoosh(500, 300, 0.3f) * 0.6f,
