@@ -1,13 +1,16 @@
 #pragma once
 
+#include <cstdint>
+
+enum GiantSwing : std::int32_t;
 struct Matrix44;
 
-// The giants on the viaduct. They tell their mission what they have done; nothing when it does not run.
+// The giants on the viaduct. They tell their mission what they do; nothing happens when it does not run.
 struct Mission08A
 {
     static void Register();
     static void Start();
 
     static void OnRockLanded(const Matrix44& place);
-    static void OnGiantStomp(float damage, int kind);
+    static void OnGiantStomp(GiantSwing swing, float damage); // before his club comes down
 };

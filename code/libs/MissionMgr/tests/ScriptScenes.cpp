@@ -1,9 +1,12 @@
 #include "Entity/Spawner2.h"
 #include "GameUtils/GameUtils.h"
 #include "MissionSceneTest.h"
+#include "Npc/Giant.h"
 #include "Npc/Grimcloak2.h"
 #include "Region/ConversationRegions.h"
+#include "Region/EventRecord.h"
 #include "Region/RegionMgr.h"
+#include "SampleData/Content/Creatures.h"
 #include "SampleData/Content/Effects.h"
 #include "SampleData/Content/Hero.h"
 #include "SampleData/Content/Soldiers.h"
@@ -28,7 +31,9 @@
 //     path A B            ways past them
 //     charge A B          regions that offer an action
 //     sting A             a region that the script plays
-//     soldiers A B        spawners of one enemy each
+//     soldiers A B*3      spawners of one enemy, and of three
+//     giant A B
+//     mortar A            shells, once the soldiers of that spawner have fallen
 //     hack A B            a sealed door, which B opens in a moment
 //
 // The others are played in turn:
@@ -43,7 +48,10 @@
 //     wait 3.5
 //     beaten A B          spawners whose soldiers have all fallen
 //     make A B            what stands ready above
-//     hurt A              the soldier of that spawner
+//     hurt A              the first soldier of that spawner
+//     beat A              him, almost to death
+//     calm A              a giant
+//     ask A               the mission, as a region does
 //     retry               wherever the script is
 //     do A                the action of such a region
 //     skip                as developers do
@@ -293,6 +301,86 @@ const PlayedMission Missions[] = {
         wait 1
         fire M13_StartEndSequence
         wait 5 )" },
+    { "mis_08a_viaduct_giants_battle", R"(
+        giant M08A_GIANT_1 M08A_GIANT_2
+        movie M08A_QTE_EventTimeline_Win
+        pass M08A_STATE_INTRO
+        fire M08A_StartMission
+        state M08A_STATE_WAVE_1
+        calm M08A_GIANT_1
+        state M08A_STATE_WAVE_2
+        calm M08A_GIANT_2
+        pass M08A_STATE_QUICK_TIME_EVENT
+        fire M08A_QTESuccess )" },
+    { "mis_09_a_wv_kelrace_battle", R"(
+        cast M09_NPC_Tobbin:TOBBIN_FINALE M09_NPC_Velmira
+        soldiers M09_SPAWN_A_Arena*3 M09_SPAWN_A_Arena1*2 M09_SPAWN_B_MGNest M09_SPAWN_C_Arena*2
+        soldiers M09_SPAWN_D_MGNest M09_SPAWN_E_MGNEST M09_SPAWN_F_Arena M09_SPAWN_F_Arena2*2
+        state M09_STATE_FIRST_ARENA
+        wait 1
+        in M09_REG_A_NPCMove
+        wait 3
+        make M09_SPAWN_A_Arena1
+        wait 1
+        in M09_A_NPC_INIT_FIGHT
+        out
+        beat M09_SPAWN_A_Arena1
+        wait 5
+        ask MissionTriggerTimeline
+        state M09_STATE_FIRST_MACHINEGUN
+        in M09_REG_B_NPCMove
+        make M09_SPAWN_B_MGNest
+        wait 1
+        in M09_REG_B_Objective_1
+        state M09_STATE_SECOND_ARENA
+        in M09_REG_B_Objective_2
+        make M09_SPAWN_C_Arena
+        wait 1
+        beat M09_SPAWN_C_Arena
+        wait 5
+        ask MissionTriggerTimeline
+        state M09_STATE_SECOND_MACHINEGUN
+        in M09_REG_D_NPCMove
+        make M09_SPAWN_D_MGNest
+        wait 1
+        in M09_REG_D_Objective1
+        state M09_STATE_THIRD_MACHINEGUN
+        in M09_REG_D_Objective2
+        in M09_REG_E_NPCMove
+        make M09_SPAWN_E_MGNEST
+        wait 5
+        ask MissionTriggerTimeline
+        state M09_STATE_THIRD_ARENA
+        in M09_REG_F_NPCMove
+        make M09_SPAWN_F_Arena
+        wait 1
+        beat M09_SPAWN_F_Arena
+        beat M09_SPAWN_F_Arena2
+        wait 5
+        ask MissionTriggerTimeline
+        wait 2
+        in M09_REG_LEVEL_END )" },
+    { "mis_11_a_courtyrd_battle", R"(
+        soldiers SPAWNER_VIADUCT__A
+        state M11_STATE_UPDATE
+        make SPAWNER_VIADUCT__A
+        fire M11_TauntingGCStart
+        wait 1
+        fire M11_Hop1Played
+        fire M11_CompleteMission )" },
+    { "mis_11_forest_get_to_malgy", R"(
+        state M11B_STATE_WALKING_TO_MALG
+        fire M11B_StartCinematicEnd
+        wait 40 )" },
+    { "mis_13_b_maelis_battle", R"(
+        puppet NPC_STUDENT_1 NPC_STUDENT_2
+        mortar Spawner_3
+        state M13B_STATE_ENTRY
+        beaten Spawner_1
+        beaten Spawner_2
+        beaten Spawner_3
+        wait 45
+        in M13B_REG_EndMission )" },
     { "battle_template", R"(
         puppet NPC_M07a_Corwen NPC_M07a_Maelis
         ahead M07a_F2_POI_LOC
@@ -375,6 +463,11 @@ protected:
                 AddRegion(m_stage.m_level, name, "Region_StingCamera", place);
             else if (line.m_verb == "soldiers")
                 AddEnemies(name, place);
+            else if (line.m_verb == "giant")
+                AddCreature(m_stage.m_pack, m_stage.m_level, "Giant", name, { 0, 0, 40 }, 180)
+                    .Change("Creation", "OnDemand");
+            else if (line.m_verb == "mortar")
+                AddMortar(name);
             else if (line.m_verb == "hero")
                 DefineHero(m_stage.m_pack, m_stage.m_level, name).SetPlace(Outside, 0);
             else if (line.m_verb == "ahead")
@@ -405,13 +498,27 @@ protected:
     {
         return m_stage.Entity(name, type, Outside).Change("Creation", "OnDemand");
     }
-    void AddEnemies(const std::string& name, const Vec3& place)
+    void AddMortar(const std::string& spawner)
     {
+        constexpr Vec3 ShortOfIt = { 0, 0, 275 };
+        Define("MortarSource", "Locator").Change("Position", Vec3{ 0, 30, 90 });
+        Define("MortarTarget", "Locator").Change("Position", Vec3{ 0, 0, 45 } + ShortOfIt);
+        LevelData::Node& script = m_stage.Add("CourtyardMortarScript").Set("SpawnerTrigger", spawner);
+        for (int i = 0; i < 3; ++i)
+            script.Set(NameKey::MakeIndexed("DelayBeforeShot", i), 2.0f)
+                .Set(NameKey::MakeIndexed("SourceLocator", i), "MortarSource")
+                .Set(NameKey::MakeIndexed("TargetLocator", i), "MortarTarget");
+    }
+    void AddEnemies(const std::string& counted, const Vec3& place)
+    {
+        const std::size_t star = counted.find('*');
+        const std::string name = counted.substr(0, star);
+        const std::size_t count = star == std::string::npos ? 1 : std::stoi(counted.substr(star + 1));
         constexpr char Enemy[] = "Enemy";
         if (!m_places.contains(Enemy))
             DefineSoldier(m_stage.m_pack, m_stage.m_level, Enemy);
         m_places[Enemy] = place;
-        AddSpawner(m_stage.m_level, name, { { .m_members = { { Enemy, place } } } })
+        AddSpawner(m_stage.m_level, name, { { .m_members = { count, { Enemy, place } } } })
             .Change("Creation", "OnDemand");
     }
     void AddHackDoor(const std::string& name, const std::string& unlocker)
@@ -450,8 +557,12 @@ protected:
             RegionMgr::FindRegion<ActionTriggerRegion>(first.c_str())->m_activated = true;
         else if (line.m_verb == "skip")
             MissionMgr::DebugSkip();
-        else if (line.m_verb == "hurt")
-            Hurt(first);
+        else if (line.m_verb == "hurt" || line.m_verb == "beat")
+            Hurt(first, line.m_verb == "beat");
+        else if (line.m_verb == "calm")
+            Find<Giant>(first.c_str())->m_isCalm = true;
+        else if (line.m_verb == "ask")
+            EXPECT_TRUE(MissionMgr::QueryMission({ .m_action = first.c_str() }));
         else if (line.m_verb == "beaten" || line.m_verb == "make")
             for (const std::string& name : line.m_names)
             {
@@ -460,7 +571,7 @@ protected:
             }
     }
 
-    static void Hurt(const std::string& name)
+    static void Hurt(const std::string& name, bool badly)
     {
         const auto find = [&]() -> Grimcloak2*
         {
@@ -469,7 +580,7 @@ protected:
                                                       : nullptr;
         };
         ASSERT_TRUE(RunUntil([&] { return find() != nullptr; })) << name;
-        find()->m_health -= 10;
+        find()->m_health = badly ? 1 : find()->m_health - 10;
         Step(3);
     }
 

@@ -89,6 +89,26 @@ struct Mission13A
     static void Register();
     static void Start();
 };
+struct Mission09
+{
+    static void Register();
+    static void Start();
+};
+struct Mission11
+{
+    static void Register();
+    static void Start();
+};
+struct Mission11B
+{
+    static void Register();
+    static void Start();
+};
+struct Mission13B
+{
+    static void Register();
+    static void Start();
+};
 
 // Holds the place of those that are not built: their locations run without a script.
 struct NoScript
@@ -100,13 +120,9 @@ using Mission04A = NoScript;
 using Mission04B = NoScript;
 using Mission06B = NoScript;
 using Mission07C = NoScript;
-using Mission09 = NoScript;
 using Mission09B = NoScript;
-using Mission11 = NoScript;
-using Mission11B = NoScript;
 using Mission12 = NoScript;
 using Mission12B_1 = NoScript;
-using Mission13B = NoScript;
 using Mission14 = NoScript;
 using Mission15 = NoScript;
 using Mission16B = NoScript;

@@ -9,6 +9,7 @@
 #include "GameUtils/GameGeometry.h"
 #include "GameUtils/GameUtils.h"
 #include "LevelMgr/LevelMgr.h"
+#include "MissionMgr/Mission08A.h"
 #include "PathMgr/Path.h"
 #include "Physics/PhysObj.h"
 #include "Player/PlayerMgr.h"
@@ -439,7 +440,9 @@ void Giant::StateAttackMelee(StatePhase phase)
     }
     else if (phase == STATE_EXIT)
         m_hitsGlanceOff = false;
-    else if (m_cues.m_strikes)
+    else if (m_cues.m_warns)
+        Mission08A::OnGiantStomp(m_swing, m_clubAttackDamage);
+    if (phase == STATE_UPDATE && m_cues.m_strikes)
     {
         StrikeWithClub();
         if (m_cues.m_side == 0) // the left one is yet to come
@@ -588,7 +591,11 @@ void Giant::UpdateRock()
     if (!spell || spell->m_phase == SPELL_ENDING)
     {
         if (spell)
+        {
             ShowRockBurst(*spell);
+            if (!spell->m_inAir)
+                Mission08A::OnRockLanded(spell->m_transform);
+        }
         KillEntityByHandle(m_rock.GetHandle());
         m_rock.Clear();
         m_rockSpell = {};
