@@ -290,7 +290,7 @@ EffectData MakeStompDust()
         .At({}, { 0.5f, 0.1f, 0.5f }).Velocity({ 0, 0.8f, 0 }, { 6, 0.5f, 6 }).Drag(3).With(PFX_LAYER_LOW_RESOLUTION);
     dust.AddLayer("").Mesh("fx_chip").InWorld().Burst(20).Life(0.6f, 1).Size(0.08f, 0.2f).Tumble(10)
         .Velocity({ 0, 4, 0 }, { 4, 1.5f, 4 }).Gravity(1);
-    dust.AddLayer("fx_ring").Burst(1).Life(0.5f).Size(0.8f).Grow(14).At({ 0, 0.1f, 0 }).Turn({ Pi / 2, 0, 0 }).Colour(0x80FFE8C8).Fade(0, 0);
+    dust.AddLayer("fx_ring").As(PFX_ORIENTED_QUADS).Burst(1).Life(0.5f).Size(0.8f).Grow(14).At({ 0, 0.1f, 0 }).Turn({ Pi / 2, 0, 0 }).Colour(0x80FFE8C8).Fade(0, 0);
     return dust;
 }
 
