@@ -1,4 +1,5 @@
 #include "AI/SquadMgr.h"
+#include "Game/Game.h"
 #include "GameUtils/GameUtils.h"
 #include "Nav/GameCoverMgr.h"
 #include "Npc/src/Grimcloak2/Soldier.h"
@@ -232,5 +233,61 @@ TEST_F(SoldierFightScene, EachAttackStrikesAndLeavesNothingBehind)
         EXPECT_EQ(soldier.m_pSquad->m_meleeAttackerCount, 0) << spell;
         EXPECT_TRUE(spell == SPELL_GLIMMEN || EndureUntil([&] { return WasHitBy("Anton"); }, 3)) << spell;
         EXPECT_FALSE(isHolding()) << spell;
+    }
+}
+
+TEST_F(SoldierFightScene, HeGoesToHisObjectiveFirstAndTauntsTheHero)
+{
+    m_yard.Entity("Post", "Locator", { 8, 0, 9 });
+    Add("Anton", "Dueler", { -8, 0, 12 }).Change("ObjectivePosition", "Post");
+    EnterYard();
+    Soldier& soldier = Get("Anton");
+    ASSERT_TRUE(RunUntil([&] { return soldier.IsActionRunning(GC2_ACTION_MOVE_TO_POS); }, 1));
+    ASSERT_TRUE(RunUntil([&] { return !soldier.IsActionRunning(GC2_ACTION_MOVE_TO_POS); }));
+    Step();
+    EXPECT_LT(Distance(soldier.GetPosition(), { 8, 0, 9 }), 1);
+    EXPECT_FALSE(soldier.m_objective.m_isSet);
+    EXPECT_TRUE(EndureUntil([&] { return DialogueController::IsSpeaking(&soldier.m_handle); }, 40));
+}
+
+// No behaviour chooses these.
+TEST_F(SoldierFightScene, HeStepsAsideAndRolls)
+{
+    AddTurret("Anton");
+    EnterYard();
+    Soldier& soldier = AwaitTurret("Anton");
+    for (const GC2_ACTION action : { GC2_ACTION_RAND_MOVE, GC2_ACTION_DODGE })
+    {
+        const Vec3 start = soldier.GetPosition();
+        ASSERT_TRUE(soldier.StartAction(action)) << action;
+        EXPECT_TRUE(EndureUntil([&] { return !soldier.IsActionRunning(action); }, 6)) << action;
+        EXPECT_GT(Distance(soldier.GetPosition(), start), 1) << action;
+    }
+}
+
+TEST_F(SoldierFightScene, TheyStandStillInAPause)
+{
+    const char* const names[] = { "Dueler", "Cover", "HeavyMG" };
+    for (int i = 0; i < 3; ++i)
+        Add(names[i], names[i], { 4.0f * i - 4, 0, 8 });
+    EnterYard();
+    const auto describe = [&]
+    {
+        std::vector<float> all = { Hero().m_health, static_cast<float>(SpellsMgr::GetSpells().GetCount()) };
+        for (const char* const name : names)
+            for (const float value : { Get(name).GetPosition().x, Get(name).GetPosition().z,
+                                       Get(name).GetForward().x, Get(name).m_movement.m_speed })
+                all.push_back(value);
+        return all;
+    };
+    for (int pause = 0; pause < 10; ++pause)
+    {
+        EndureUntil([] { return false; }, 0.37f);
+        Game::DebugPause(true);
+        Step(2);
+        const std::vector<float> before = describe();
+        Step(50);
+        EXPECT_EQ(describe(), before) << pause;
+        Game::DebugPause(false);
     }
 }

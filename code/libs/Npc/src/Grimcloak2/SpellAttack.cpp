@@ -532,7 +532,7 @@ void SpellAttack::Update()
 {
     if (m_pTraits->m_spell == SPELL_DOLORIX)
         m_heat.Update(g_gameClock.m_scaledStepSeconds, 1);
-    if (m_running)
+    if (m_running && g_gameClock.m_stepSeconds > 0) // no shot leaves during a pause
         m_states.Update();
 }
 
