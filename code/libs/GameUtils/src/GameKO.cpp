@@ -61,9 +61,12 @@ constexpr const char* ChainBones[GameKO::LIMB_COUNT][3] = {
     { "LeftArm", "LeftForeArm", "LeftHand" },
 };
 
+// Whoever is felled as he gets up still hears the end of that, while he goes down.
 void OnEnd(void* data, const char*, const char*)
 {
     GameKO* const ko = static_cast<GameKO*>(data);
+    if (ko->m_kind != KO_GET_UP && ko->m_pAnimObj->HasPendingState())
+        return;
     ko->m_active = false;
     ko->m_kind = KO_NONE;
 }

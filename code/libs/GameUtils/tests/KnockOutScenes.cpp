@@ -128,6 +128,31 @@ TEST_F(KnockOutScene, HeLiesAlongASlopeAndGetsUpAgain)
     EXPECT_EQ(victim.m_ko.m_kind, KO_NONE);
 }
 
+TEST_F(KnockOutScene, WhoIsFelledAsHeGetsUpLiesAgain)
+{
+    m_yard.Floor(10, 10);
+    EnterYard();
+    Victim victim;
+    Step(2);
+    const auto getUp = [&](int frames)
+    {
+        victim.Begin(KO_SMALL_BACK);
+        Run(2);
+        victim.Begin(KO_GET_UP);
+        int count = 0;
+        for (; victim.m_ko.m_active && count < frames; ++count)
+            Step();
+        return count;
+    };
+    const int all = getUp(1000);
+    Run(1);
+    getUp(all - 3);
+    victim.Begin(KO_SMALL_BACK);
+    Run(1);
+    EXPECT_TRUE(victim.m_ko.m_active);
+    EXPECT_EQ(victim.GetState(), "ko_small_back");
+}
+
 TEST_F(KnockOutScene, HisHeadIsHitAsAHeadAndBouncesHimOffAWall)
 {
     m_yard.Floor(10, 10).Wall({ 0, 0, -1 }, { 4, 3, 1 });

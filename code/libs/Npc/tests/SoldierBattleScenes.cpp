@@ -68,7 +68,7 @@ protected:
 
     void PlayHero()
     {
-        static constexpr int Keys[] = { 'W', 'A', 'S', 'D' };
+        static constexpr int Keys[] = { 'W', 'A', 'S', 'D', VK_SPACE }; // the last takes cover
         constexpr SpellType Spells[] = { SPELL_TORPEX,  SPELL_DISARMIS, SPELL_IGNIVEX,
                                          SPELL_DOLORIX, SPELL_SAXIFEX,  SPELL_TARDIVIA };
         Hero().m_health = Hero().m_maximumHealth;
@@ -76,7 +76,7 @@ protected:
         {
             for (const int key : Keys)
                 Release(key);
-            Hold(Keys[rand() % 4]);
+            Hold(Keys[rand() % std::size(Keys)]);
         }
         Vec3 aim;
         const Soldier* const soldier = m_soldiers[rand() % m_soldiers.size()];
@@ -127,10 +127,8 @@ protected:
                    Distance(other->GetPosition(), position) < Step - 0.1f;
         };
         Watch(soldier, "stands in another", fights && !hops && std::ranges::any_of(m_soldiers, isInside), 2);
-        Watch(soldier, "shoots at a wall",
-              fights && soldier.IsShooting() && !soldier.IsAttackWaiting() &&
-                  !NPCCombat::HasClearShot(soldier),
-              5);
+        if (soldier.IsShooting() && !soldier.IsAttackWaiting()) // over several bursts
+            Watch(soldier, "shoots at a wall", fights && !NPCCombat::HasClearShot(soldier), 5);
         Watch(soldier, "does not recover",
               !fights && state != GC2_STATE_IDLE && state != GC2_STATE_KO && state != GC2_STATE_PETRIFIED,
               10);

@@ -682,7 +682,7 @@ void UpdateMachineGun(Soldier& soldier, float interval)
 {
     const float hold = std::exchange(soldier.m_machineGunHold, 0);
     if (hold <= 0)
-        return NPCCombat::TryStartAttack(soldier, interval, 0);
+        return TryClearShot(soldier, interval, 0);
     soldier.StopAllAttacks();
     soldier.StartAction(GC2_ACTION_HOLD);
     soldier.m_actions.m_duration = hold;
