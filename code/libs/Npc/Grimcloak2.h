@@ -174,6 +174,8 @@ struct Grimcloak2 : NPC
     Matrix44 m_headMatrix = MatrixIdentity;
 
     static bool Create(const NamedData* node, GDBHandle* out);
+    // One who goes through the steps of a "StateSequence" in the level data, his "StartSequence".
+    static bool CreateScripted(const NamedData* node, GDBHandle* out);
     // For EntityRef<Grimcloak2>. Scripted characters are soldiers too, the move-tree preview is none.
     static bool Matches(const GDBEntry& entry);
 

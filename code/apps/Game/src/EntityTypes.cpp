@@ -48,6 +48,7 @@
 #include "Npc/BigSpider.h"
 #include "Npc/BramholdBikeNPC.h"
 #include "Npc/Dragon.h"
+#include "Npc/GcMovetreePreview.h"
 #include "Npc/Giant.h"
 #include "Npc/Gloomshard.h"
 #include "Npc/Grimcloak2.h"
@@ -147,10 +148,10 @@ constexpr EntityType Types[] = {
     { "PathFollowNPC", PathFollowNPC::Create },
     { "Dragon", Dragon::Create },
     { "Grimcloak2", Grimcloak2::Create },
-    { "ScriptedNPC", CreateNothing },
+    { "ScriptedNPC", Grimcloak2::CreateScripted },
     { "Giant", Giant::Create },
     { "StoneKnight", StoneKnight::Create },
-    { "GcMovetreePreview", CreateNothing },
+    { "GcMovetreePreview", GcMovetreePreview::Create },
     { "Player", Player::Create },
     { "PlayerSidecar", PlayerSideCar::Create },
     { "NavJoin", NavJoin::Create },

@@ -45,6 +45,7 @@
 #include "Nav/NavMgr.h"
 #include "Nav/SteeringMgr.h"
 #include "Npc/FriendMgr.h"
+#include "Npc/GcMovetreePreview.h"
 #include "PathMgr/PathMgr.h"
 #include "Pfx/Pfx.h"
 #include "Physics/PhysIntersect.h"
@@ -294,6 +295,7 @@ void Game::StartLocationManagers()
     SteeringMgr::Init();
     GameCoverCreation::InitDebugLists();
     FlitstrideLocationGroup::ForgetAll();
+    GcMovetreePreview::RegisterTweaks();
 }
 
 void Game::StopLocationManagers()

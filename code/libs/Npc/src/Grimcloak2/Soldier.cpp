@@ -11,6 +11,7 @@
 #include "GameUtils/GameUtils.h"
 #include "GameUtils/LegIK.h"
 #include "LevelMgr/LevelMgr.h"
+#include "Npc/src/ScriptedNPC/ScriptedNPC.h"
 #include "Physics/PhysIntersect.h"
 #include "Physics/PhysicsMgr.h"
 #include "Physics/SpPortalMgr.h"
@@ -509,7 +510,7 @@ bool Grimcloak2::Create(const NamedData* node, GDBHandle* out)
 
 bool Grimcloak2::Matches(const GDBEntry& entry)
 {
-    return entry.m_pfnTerminate == Soldier::Destroy;
+    return entry.m_pfnTerminate == Soldier::Destroy || entry.m_pfnTerminate == ScriptedNPC::Destroy;
 }
 
 void Soldier::Construct(const NamedData& node, GameDB::TerminateFunction destroy)
