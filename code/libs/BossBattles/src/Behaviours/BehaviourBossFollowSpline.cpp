@@ -30,6 +30,7 @@ void BehaviourBossFollowSpline::Init(BossContext* context)
     m_movesBoss = m_drivesBoss = true;
     m_speed = 0;
     m_u = m_targetU = -1;
+    m_position = context->GetPosition();
     m_state = Idle;
 }
 

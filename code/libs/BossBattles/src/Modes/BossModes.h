@@ -22,7 +22,16 @@ BossMode* MakeIdle();
 BossMode* MakePatrol();
 BossMode* MakeTimeline();
 BossMode* MakeRunOnSpline();
+BossMode* MakeDrownedcryptFCA();
+BossMode* MakeWishingvaultFCA();
+BossMode* MakeMalgrithVsAldren();
 
 // Every boss has one of each.
-inline constexpr BossMode* (*All[])() = { MakeIdle, MakePatrol, MakeTimeline, MakeRunOnSpline };
+inline constexpr BossMode* (*All[])() = { MakeIdle,
+                                          MakePatrol,
+                                          MakeTimeline,
+                                          MakeRunOnSpline,
+                                          MakeDrownedcryptFCA,
+                                          MakeWishingvaultFCA,
+                                          MakeMalgrithVsAldren };
 }
