@@ -33,6 +33,7 @@
 //     sting A             a region that the script plays
 //     soldiers A B*3      spawners of one enemy, and of three
 //     giant A B
+//     chase A             the numbers of a chase without a boss
 //     mortar A            shells, once the soldiers of that spawner have fallen
 //     hack A B            a sealed door, which B opens in a moment
 //
@@ -54,6 +55,9 @@
 //     ask A               the mission, as a region does
 //     retry               wherever the script is
 //     do A                the action of such a region
+//     down A              whoever it is, to no health
+//     gone A
+//     complete            the mission, as a region does
 //     skip                as developers do
 //
 // The mission must end by then, unless the last line is "rests".
@@ -381,6 +385,37 @@ const PlayedMission Missions[] = {
         beaten Spawner_3
         wait 45
         in M13B_REG_EndMission )" },
+    { "mis_4_a_vexholts", R"(
+        cast Vexholts_NPC_Rasca Vexholts_NPC_Drom
+        wait 1
+        retry
+        complete )" },
+    { "mis_4_b_kestrin", R"(
+        cast Kestrin
+        hero Player_Thornquist_Boss
+        pass M04B_BATTLE
+        down Kestrin
+        pass M04B_OUTRO_CUTSCENE
+        gone Kestrin )" },
+    { "mis_14_brevva_sevrine_duel", R"(
+        pass M14_BATTLE
+        complete )" },
+    { "mis_12_b_marblestairs_avsm_fca", R"(
+        chase M12B_MissionParams
+        state M12B_1_STATE_ACTIVE
+        complete )" },
+    { "mis_07c_bridge_corwen_fca", R"(
+        chase M07C_MissionParams
+        state M07C_STATE_ACTIVE
+        complete )" },
+    { "mis_09_b_wv_kelrace_fca", R"(
+        chase M09B_MissionParams
+        state M09B_STATE_ACTIVE
+        complete )" },
+    { "mis_06b_dcy_destroy_gloomshard", R"(
+        chase M06B_MissionParams
+        state M06B_STATE_ACTIVE
+        complete )" },
     { "battle_template", R"(
         puppet NPC_M07a_Corwen NPC_M07a_Maelis
         ahead M07a_F2_POI_LOC
@@ -466,6 +501,8 @@ protected:
             else if (line.m_verb == "giant")
                 AddCreature(m_stage.m_pack, m_stage.m_level, "Giant", name, { 0, 0, 40 }, 180)
                     .Change("Creation", "OnDemand");
+            else if (line.m_verb == "chase")
+                m_stage.Add(name).Set("MissionType", "FCA").Set("MaxPlayerToCamDist", 1000.0f);
             else if (line.m_verb == "mortar")
                 AddMortar(name);
             else if (line.m_verb == "hero")
@@ -555,6 +592,12 @@ protected:
                                    line.m_names.size() > 1 ? line.m_names[1].c_str() : nullptr);
         else if (line.m_verb == "do")
             RegionMgr::FindRegion<ActionTriggerRegion>(first.c_str())->m_activated = true;
+        else if (line.m_verb == "down")
+            Find<NPC>(first.c_str())->m_health = 0;
+        else if (line.m_verb == "gone")
+            KillEntity(false, first.c_str());
+        else if (line.m_verb == "complete")
+            EXPECT_TRUE(MissionMgr::TriggerMissionComplete());
         else if (line.m_verb == "skip")
             MissionMgr::DebugSkip();
         else if (line.m_verb == "hurt" || line.m_verb == "beat")

@@ -260,14 +260,19 @@ void LockPlayer()
         hero->m_cinematicLock = true;
 }
 
-void ShowHealthBar(HealthBarSlot slot, const NPC* npc, float maximum, const char* nameTextId)
+void ShowHealth(HealthBarSlot slot, float health, float maximum, const char* nameTextId)
 {
     HealthBar& bar = CameraMgr::GetHealthBar(slot);
-    const bool shows = npc && maximum > 0;
+    const bool shows = maximum > 0;
     if (shows)
-        CameraMgr::SetHealthBar(slot, std::clamp(npc->m_health, 0.0f, maximum), maximum);
+        CameraMgr::SetHealthBar(slot, std::clamp(health, 0.0f, maximum), maximum);
     if (!std::exchange(bar.m_visible, shows) && shows)
         bar.SetName(nameTextId);
+}
+
+void ShowHealthBar(HealthBarSlot slot, const NPC* npc, float maximum, const char* nameTextId)
+{
+    ShowHealth(slot, npc ? npc->m_health : 0, npc ? maximum : 0, nameTextId);
 }
 
 void ShowBossBar(const NPC* boss, const char* nameTextId)

@@ -85,6 +85,7 @@ void LockPlayer(); // he takes no orders
 
 // ---- Somebody's health, at the edge of the screen. Without him the bar is hidden.
 
+void ShowHealth(HealthBarSlot slot, float health, float maximum, const char* nameTextId); // 0: hidden
 void ShowHealthBar(HealthBarSlot slot, const NPC* npc, float maximum, const char* nameTextId);
 void ShowBossBar(const NPC* boss, const char* nameTextId);
 void HideBossBar();

@@ -273,14 +273,8 @@ constexpr MissionEventEntry Events[] = {
 
 void ShowAnger(const Giant* giant)
 {
-    HealthBar& bar = CameraMgr::GetHealthBar(HEALTH_BAR_BOSS);
-    const bool shows = giant && giant->m_maxAngerHealth > 0;
-    if (shows)
-        CameraMgr::SetHealthBar(HEALTH_BAR_BOSS,
-                                std::clamp(giant->m_angerHealth, 0.0f, giant->m_maxAngerHealth),
-                                giant->m_maxAngerHealth);
-    if (!std::exchange(bar.m_visible, shows) && shows)
-        bar.SetName("CHP_MIS_GIA");
+    ShowHealth(HEALTH_BAR_BOSS, giant ? giant->m_angerHealth : 0, giant ? giant->m_maxAngerHealth : 0,
+               "CHP_MIS_GIA");
 }
 
 int StateEntry(void*, std::int32_t phase)

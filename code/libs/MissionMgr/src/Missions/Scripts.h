@@ -109,6 +109,41 @@ struct Mission13B
     static void Register();
     static void Start();
 };
+struct Mission04A
+{
+    static void Register();
+    static void Start();
+};
+struct Mission04B
+{
+    static void Register();
+    static void Start();
+};
+struct Mission14
+{
+    static void Register();
+    static void Start();
+};
+struct Mission12B_1
+{
+    static void Register();
+    static void Start();
+};
+struct Mission07C
+{
+    static void Register();
+    static void Start();
+};
+struct Mission09B
+{
+    static void Register();
+    static void Start();
+};
+struct Mission06B
+{
+    static void Register();
+    static void Start();
+};
 
 // Holds the place of those that are not built: their locations run without a script.
 struct NoScript
@@ -116,13 +151,6 @@ struct NoScript
     static void Register() {}
     static void Start() {}
 };
-using Mission04A = NoScript;
-using Mission04B = NoScript;
-using Mission06B = NoScript;
-using Mission07C = NoScript;
-using Mission09B = NoScript;
 using Mission12 = NoScript;
-using Mission12B_1 = NoScript;
-using Mission14 = NoScript;
 using Mission15 = NoScript;
 using Mission16B = NoScript;
