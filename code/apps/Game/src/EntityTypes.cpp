@@ -56,8 +56,11 @@
 #include "Npc/NeutralNPC.h"
 #include "Npc/PathFollowNPC.h"
 #include "Npc/Pixlet.h"
+#include "Npc/Sessith.h"
 #include "Npc/SmallSpider.h"
 #include "Npc/StoneKnight.h"
+#include "Npc/Troll.h"
+#include "Npc/Willow.h"
 #include "Npc/Wraithel.h"
 #include "PathMgr/Path.h"
 #include "Player/Player.h"
@@ -133,16 +136,16 @@ constexpr EntityType Types[] = {
     { "SmallSpider", SmallSpider::Create },
     { "BigSpider", BigSpider::Create },
     { "Wraithel", Wraithel::Create },
-    { "Sessith", CreateNothing },
+    { "Sessith", Sessith::Create },
     { "Pixlet", Pixlet::Create },
-    { "Troll", CreateNothing },
+    { "Troll", Troll::Create },
     { "Gloomshard", Gloomshard::Create },
     { "SnarlockAnimNPC", AnimNPC::CreateSnarlock },
     { "VelmiraAnimNPC", AnimNPC::CreateVelmira },
     { "TobbinAnimNPC", AnimNPC::CreateTobbin },
     { "MalgrithAnimNPC", MalgrithAnimNPC::Create },
     { "OberwynAnimNPC", AnimNPC::CreateOberwyn },
-    { "Willow", CreateNothing },
+    { "Willow", Willow::Create },
     { "GrimcloakFlying", GrimcloakFlying::Create },
     { "BramholdBikeNPC", BramholdBikeNPC::Create },
     { "PathFollowNPC", PathFollowNPC::Create },

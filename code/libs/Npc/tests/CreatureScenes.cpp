@@ -24,6 +24,7 @@ struct Kind
     const char* m_pType;
     std::vector<std::string> m_shows; // states of its move tree, in a fight with a hero who stands still
     std::vector<int> m_hurtBy = {};   // spells; empty: all
+    const char* m_pLayer = nullptr;   // whose states those are; null: the first
     bool m_dies = true;
     bool m_hurtsHero = true;
     int m_experience = 0;       // for its death; below 0: nobody is credited
@@ -31,6 +32,15 @@ struct Kind
     float m_secondsToFight = 30;
     void (*m_pfnDescribe)(LevelData::Node& beast) = nullptr; // its further keys
 };
+
+std::vector<int> AllSpellsBut(const std::set<int>& harmless)
+{
+    std::vector<int> spells;
+    for (int spell = 0; spell < SPELL_COUNT; ++spell)
+        if (!harmless.contains(spell))
+            spells.push_back(spell);
+    return spells;
+}
 
 const Kind Kinds[] = {
     { .m_pType = "Wraithel",
@@ -70,6 +80,18 @@ const Kind Kinds[] = {
       .m_hurtBy = { SPELL_NONE },
       .m_dies = false,
       .m_hurtsHero = false },
+    { .m_pType = "Troll", .m_shows = { "Idle", "Walk" }, .m_hurtsHero = false, .m_experience = -1 },
+    { .m_pType = "Sessith",
+      .m_shows = { "Idle_tl", "Idle_tr", "Idle_tc", "Idle_bl", "Idle_br", "Idle_bc", "Strike" },
+      .m_hurtBy = AllSpellsBut({ SPELL_PIXLETBANE, SPELL_GLOOM_DUST, SPELL_STRANGULO_GAS }),
+      .m_pLayer = "SessithMoveTree",
+      .m_secondsToFight = 90,
+      .m_pfnDescribe = [](LevelData::Node& beast) { beast.SetText("HeadName", "Head"); } },
+    { .m_pType = "Willow",
+      .m_shows = { "Idle", "MeleeAttack" },
+      .m_hurtBy = { SPELL_NONE },
+      .m_dies = false,
+      .m_pfnDescribe = [](LevelData::Node& beast) { beast.SetItems("Region", { "Pen" }); } },
 };
 
 constexpr float Health = 40;
@@ -94,6 +116,10 @@ protected:
             .Set("KeepTargetDist", 40.0f)
             .Set("ChanceOfAttack", 60.0f)
             .Set("AttackProbability", 100.0f)
+            .Set("AttackProb", 40.0f)
+            .Set("CombatPosIntStart", 1.0f)
+            .Set("CombatPosIntRange", 0.5f)
+            .Set("Termination", "ZeroHealth")
             .Set("MinWaitDistance", 4.0f)
             .Set("MortarAttackProbability", 30.0f)
             .Set("MissileAttackProbability", 30.0f)
@@ -118,8 +144,9 @@ protected:
     }
     static std::string GetMove(const NPC& beast)
     {
-        return beast.m_pAnimObj ? beast.m_pAnimObj->GetCurrentStateName(-1)
-                                : std::to_string(beast.m_states.m_currentState);
+        const AnimObj* const animation = beast.m_pAnimObj;
+        return animation ? animation->GetCurrentStateName(animation->GetLayerIndex(GetParam().m_pLayer))
+                         : std::to_string(beast.m_states.m_currentState);
     }
     static Player& GetHero() { return *PlayerMgr::GetCurrentPlayer(); }
 
@@ -246,7 +273,9 @@ TEST_P(CreatureScene, FightsOnWhenItsPathRegionAndTargetAreGone)
     Run(3);
     KillEntity(false, "Pen");
     Run(1);
-    TargetMgr::UnregisterTarget(&GetHero().m_handle); // as the end of the hero does
+    const GDBHandle hero = GetHero().m_handle;
+    PlayerMgr::RemovePlayer(hero);
+    GameDB::Terminate(&hero);
     Run(3);
     EXPECT_FALSE(FriendMgr::IsCounted(&beast->m_handle));
     EXPECT_LT(beast->GetPosition().Length(), 30);

@@ -232,8 +232,8 @@ LevelData::Node& DefineSnake(LevelData& level, const std::string& kind)
 EffectData MakeSmoulder(float length) // along its z, either way
 {
     EffectData smoulder;
-    smoulder.AddLayer("fx_puffs").Flipbook(2, 2).Rate(14).Life(0.5f, 0.8f).Size(0.3f, 0.45f).Spin(1).Soft(0.1f)
-        .At({ 0, 0, 0 }, { 0.08f, 0.08f, length }).Velocity({ 0, 0.25f, 0 }, { 0.1f, 0.1f, 0.1f })
+    smoulder.AddLayer("fx_puffs").Flipbook(2, 2).Rate(14).Life(0.5f, 0.8f).Size(0.5f, 0.7f).Spin(1).Soft(0.1f)
+        .At({ 0, 0, 0 }, { 0.4f, 0.4f, length }).Velocity({ 0, 0.25f, 0 }, { 0.1f, 0.1f, 0.1f })
         .Colours({ 0x00FFFFFF, 0x9060FFA0, 0x602080A0, 0x00102040 }).Bright(0.5f);
     return smoulder;
 }
@@ -241,8 +241,8 @@ EffectData MakeSmoulder(float length) // along its z, either way
 EffectData MakeEyes()
 {
     EffectData eyes;
-    for (const float x : { -0.13f, 0.13f })
-        eyes.AddLayer("fx_glow").Rate(12).Life(0.25f).Size(0.22f).At({ x, 0.08f, -0.2f }).Colour(0xA080FFB0).Fade(0.3f, 0.4f);
+    for (const float x : { -0.24f, 0.24f })
+        eyes.AddLayer("fx_glow").Rate(12).Life(0.25f).Size(0.3f).At({ x, 0.12f, 0.34f }).Colour(0xA080FFB0).Fade(0.3f, 0.4f);
     eyes.AddLight(0x80FFB0, 0.8f, 2);
     return eyes;
 }
