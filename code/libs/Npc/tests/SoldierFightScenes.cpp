@@ -250,6 +250,19 @@ TEST_F(SoldierFightScene, HeGoesToHisObjectiveFirstAndTauntsTheHero)
     EXPECT_TRUE(EndureUntil([&] { return DialogueController::IsSpeaking(&soldier.m_handle); }, 40));
 }
 
+TEST_F(SoldierFightScene, AGunnerHoldsHisFireWhenHeIsTold)
+{
+    Add("Anton", "HeavyMG", { 0, 0, 8 });
+    EnterYard();
+    Soldier& soldier = Get("Anton");
+    ASSERT_TRUE(EndureUntil([&] { return WasHitBy("Anton"); }, 10));
+    soldier.m_machineGunHold = 4;
+    Run(0.1f);
+    const float lastShot = soldier.m_actions.m_lastShotTime;
+    EXPECT_FALSE(EndureUntil([&] { return soldier.m_actions.m_lastShotTime != lastShot; }, 3.8f));
+    EXPECT_TRUE(EndureUntil([&] { return soldier.m_actions.m_lastShotTime != lastShot; }, 6));
+}
+
 // No behaviour chooses these.
 TEST_F(SoldierFightScene, HeStepsAsideAndRolls)
 {

@@ -406,10 +406,12 @@ int Prepare(void* owner, std::int32_t phase)
     return 0;
 }
 
-// True while it lasts.
-bool SustainBeam(SpellAttack& attack)
+// False once the beam has ended, or another spell is on its way.
+bool IsStillCasting(SpellAttack& attack, bool isLaunched)
 {
     const SustainResult result = SpellsMgr::SustainSpell(&attack.m_spell, 0);
+    if (attack.m_pTraits->m_spell != SPELL_DOLORIX)
+        return !isLaunched;
     CooldownMeter& heat = attack.m_heat;
     if (result == SustainResult::Fired)
     {
@@ -424,21 +426,16 @@ bool SustainBeam(SpellAttack& attack)
 void UpdateCast(SpellAttack& attack)
 {
     const SpellAttackTraits& traits = *attack.m_pTraits;
-    Movement& movement = attack.m_pSoldier->m_movement;
-    const bool isBeam = traits.m_spell == SPELL_DOLORIX;
-    const bool isDue = traits.m_launchesAtOnce || !movement.m_castRequest;
-    if (isDue)
+    const bool isLaunched = traits.m_launchesAtOnce || !attack.m_pSoldier->m_movement.m_castRequest;
+    if (isLaunched)
         SpellsMgr::LaunchSpell(&attack.m_spell);
-    else
-        SpellsMgr::SustainSpell(&attack.m_spell, 0);
-
-    if (isBeam ? SustainBeam(attack) : !isDue)
+    if (IsStillCasting(attack, isLaunched))
     {
         if (traits.m_spell == SPELL_IGNIVEX) // the end of its signal may have called this cast off
-            traits.m_pfnAnimate(movement);
+            traits.m_pfnAnimate(attack.m_pSoldier->m_movement);
         return;
     }
-    if (isBeam)
+    if (traits.m_spell == SPELL_DOLORIX)
         SpellsMgr::ReleaseSpell(&attack.m_spell);
     const bool goesOn = traits.m_spell == SPELL_TORPEX && attack.m_burst.m_shotsLeft > 0;
     attack.m_states.SetState(goesOn ? STATE_PREPARE : STATE_FINISH);
