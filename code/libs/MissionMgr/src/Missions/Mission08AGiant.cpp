@@ -145,7 +145,7 @@ int StateFight(void*, std::int32_t phase)
     return 0;
 }
 
-// Over a railing that still stands, if there is one. True: to his right.
+// Over a railing that still stands, if there is one. True: to the hero's right.
 bool ChooseRailing()
 {
     const int path = std::min(s_mission.m_pathIndex, Mission08ARecord::Paths - 1);
@@ -175,7 +175,7 @@ void BeginFall()
     snprintf(movie, sizeof movie, "M08A_ETL_GiantDefeat_%c_%d", toRight ? 'R' : 'L',
              std::min(s_mission.m_pathIndex, Mission08ARecord::Paths - 1) + 1);
     PlayScreenMovie(movie);
-    giant->Kill(!toRight);
+    giant->Kill(toRight); // he faces the hero
 }
 
 void BreakRailing()

@@ -438,18 +438,19 @@ void Giant::StateAttackMelee(StatePhase phase)
         m_swing = RandChance(0.5f) ? GIANT_SWING_VERTICAL : GIANT_SWING_HORIZONTAL;
         m_action = m_swing == GIANT_SWING_VERTICAL ? SwingDown : Sweep;
     }
-    else if (phase == STATE_EXIT)
+    if (phase == STATE_EXIT)
         m_hitsGlanceOff = false;
-    else if (m_cues.m_warns)
+    if (phase != STATE_UPDATE)
+        return;
+    if (m_cues.m_warns)
         Mission08A::OnGiantStomp(m_swing, m_clubAttackDamage);
-    if (phase == STATE_UPDATE && m_cues.m_strikes)
-    {
-        StrikeWithClub();
-        if (m_cues.m_side == 0) // the left one is yet to come
-            return;
-        Rest();
-        StopAction();
-    }
+    if (!m_cues.m_strikes)
+        return;
+    StrikeWithClub();
+    if (m_cues.m_side == 0) // the left one is yet to come
+        return;
+    Rest();
+    StopAction();
 }
 
 void Giant::StrikeWithClub() const
