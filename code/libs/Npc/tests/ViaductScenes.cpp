@@ -31,10 +31,10 @@ protected:
         }
         for (int group = 1; group <= 4; ++group)
         {
-            const float z = -50 + 22.0f * group;
+            const float z = 22.0f * group - 58; // their posts lie before the end of his path
             const std::string number = std::to_string(group);
             AddRegion(m_bridge.m_level, "M08A_StoneKnight_Trigger_" + number + "A", "Region_None",
-                      { 0, 0, z - 8 }, { 14, 4, 8 });
+                      { 0, 0, z }, { 14, 4, 8 });
             for (const bool left : { true, false })
             {
                 const std::string side = left ? "L_" : "R_";
