@@ -1,11 +1,15 @@
+#include "AnimMgr/AnimObj.h"
 #include "BossSceneTest.h"
 #include "GameSys/GameTimer.h"
+#include "GameUtils/OnScreenText.h"
 #include "LevelMgr/LevelMgr.h"
+#include "MissionMgr/Mission.h"
 #include "Player/PlayerMgr.h"
 #include "Region/EventRecord.h"
 #include "SampleData/Content/Effects.h"
 #include "SampleData/Content/Regions.h"
 #include "SampleData/Formats/PathData.h"
+#include "Spells/SpellsMgr.h"
 
 namespace
 {
@@ -32,6 +36,21 @@ protected:
             .Set("StartDelay", 0.5f);
     }
 
+    static LevelData::Node& AddSpell(LevelData::Node& node, const char* spell, const char* use)
+    {
+        return node.Set("Spell", spell).Set("ChargeTime", 60.0f).Set("Probability", 1).Set("SpellUse", use);
+    }
+
+    static LevelData::Node& AddCorwen(LevelData::Node& settings)
+    {
+        settings.Set("WandVFX", "FX_Wand_Glow")
+            .Set("MaxVFXDistance", 8.0f)
+            .Set("AttackCooldown", 0.5f)
+            .Set("HitChance", 1);
+        AddSpell(settings, "Torpex_Kestrin", "Attack");
+        return AddSpell(settings, "Aegisca_Kestrin", "Defend");
+    }
+
     static void Start(const char* mode, const char* settings)
     {
         const NamedData* const data = LevelMgr::FindActiveNamedData(settings);
@@ -47,7 +66,9 @@ protected:
 
     static void AnswerPrompt()
     {
-        EXPECT_TRUE(RunUntil([] { return g_gameClock.m_scale == 0; }, 3));
+        const auto asks = []
+        { return g_gameClock.m_scale == 0 && OnScreenText::IsShown(OnScreenText::INFORMATION); };
+        EXPECT_TRUE(RunUntil(asks, 3));
         EXPECT_FALSE(GetChase().m_started);
         Hold('W');
         EXPECT_TRUE(RunUntil([] { return GetChase().m_started; }, 1));
@@ -61,6 +82,12 @@ protected:
         if (const GameEffect* const found = Find<GameEffect>(effect))
             found->GetPosition(&place);
         return place;
+    }
+
+    static std::string GetState() { return Get().m_pAnimObj->GetCurrentStateName(-1); }
+    static void Tell(const char* action, const char* name, float value = 0)
+    {
+        Get().HandleEvent({ .m_action = action, .m_name = name, .m_value = value });
     }
 
     // In whichever state, it leaves nothing behind.
@@ -181,4 +208,143 @@ TEST_F(ChaseScene, MalgrithIsHeldUpByHitsUntilHeCatchesTheHero)
     EXPECT_FALSE(Get().m_pBody->m_simulationEnabled);
     Run(0.5f);
     CutShort("MalgrithVsAldren", "Smoke", 3);
+}
+
+TEST_F(ChaseScene, CorwenRunsBehindTheHeroAndCastsAtHimUntilHeIsAhead)
+{
+    Location bridge;
+    bridge.Floor(12, 140).Hero({ 1, 0, 42 });
+    DefineBoss(bridge.m_pack, bridge.m_level, "Gorvath")
+        .Set("Creation", "Immediate")
+        .SetPlace({ -2, 0, 50 }, 180);
+    DescribeBezier(bridge.Entity("Way", "CubicBezier"), { { 0, 0, 50 }, { 0, 0, -60 } }, { 0, 0, -20 });
+    AddCorwen(bridge.Add("Bridge")
+                  .Set("SplinePath", "Way")
+                  .Set("Speed", 3.0f)
+                  .Set("Acceleration", 6.0f)
+                  .Set("StartDelay", 0.2f));
+    Enter(bridge);
+    const Player& hero = *PlayerMgr::GetCurrentPlayer();
+    Start("CorwenBridgeFCA", "Bridge");
+    AnswerPrompt();
+    Hold('S');
+    const float health = hero.m_health;
+    ASSERT_TRUE(RunUntil([&] { return hero.m_health < health; }, 8));
+    TakePicture("chase_bridge");
+    EXPECT_EQ(GetZ() > hero.GetPosition().z, true);
+    Run(1);
+    EXPECT_LT(std::abs(Get().GetPosition().x), 1.6f);
+
+    Tell("PlayAnimation", "StumbleLeft");
+    Run(0.5f);
+    EXPECT_EQ(GetState(), "StumbleLeft");
+    EXPECT_TRUE(RunUntil([] { return GetState() == "Run"; }, 5));
+    Release('S');
+    ASSERT_TRUE(RunUntil([&] { return GetZ() < hero.GetPosition().z - 6; }, 8));
+    Run(0.5f);
+    EXPECT_EQ(SpellsMgr::GetSpells().GetCount(), 0);
+
+    Tell("PlayAnimation", "Death");
+    Run(1);
+    EXPECT_TRUE(IsSeen());
+    Run(0.7f);
+    EXPECT_FALSE(IsSeen());
+    Select("Idle");
+    ExpectWhole();
+}
+
+TEST_F(ChaseScene, WhatTheLevelTellsCorwenWaitsUntilHeIsBack)
+{
+    AddCorwen(AddSettings("Bridge"));
+    for (const auto& [name, position] : { std::pair("There", Vec3{ 8, 0, -8 }),
+                                          { "Left", { 20, 1, -8 } },
+                                          { "Middle", { 8, 1, 20 } },
+                                          { "Right", { -20, 1, -8 } } })
+        m_yard.Entity(name, "Locator", position);
+    Enter(m_yard);
+    PlayerMgr::GetCurrentPlayer()->m_invulnerable = true;
+    Start("CorwenBridgeFCA", "Bridge");
+    Tell("FlitstrideToLocator", "Nowhere");
+    Tell("FlitstrideToLocator", "There", 1); // instead of the run
+    AnswerPrompt();
+    ASSERT_TRUE(RunUntil([] { return !IsSeen(); }, 3));
+    Run(0.5f);
+    EventSpellCast casts[] = { { "Left", "Torpex_Kestrin" },
+                               { "Middle", "Torpex_Kestrin" },
+                               { "Gone", "Torpex_Kestrin" },
+                               { "Right", "Torpex_Kestrin" } };
+    Get().HandleEvent({ .m_action = "CastAtTargets", .m_casts = casts });
+    EXPECT_FALSE(IsSeen());
+    ASSERT_TRUE(RunUntil(IsSeen, 3));
+    EXPECT_LT(Distance(Get().GetPosition(), { 8, 0, -8 }), 0.5f);
+
+    std::string aims;
+    std::uint32_t last = GDBHandle::NoId;
+    const auto noteAims = [&](std::size_t count)
+    {
+        return RunUntil(
+            [&]
+            {
+                if (const LiveSpell* const spell = SpellsMgr::GetSpells().GetLast();
+                    spell && spell->m_handle.m_id != last)
+                {
+                    last = spell->m_handle.m_id;
+                    const Vec3 way = spell->m_direction;
+                    aims += way.x > 0.7f ? 'L' : way.x < -0.7f ? 'R' : way.z > 0.7f ? 'M' : '?';
+                }
+                return aims.size() == count;
+            },
+            8);
+    };
+    EXPECT_TRUE(noteAims(3));
+    EXPECT_EQ(aims, "RML");
+    Get().HandleEvent({ .m_action = "CastAtTargets", .m_casts = casts }); // while he is still at it
+    EXPECT_TRUE(noteAims(6));
+    EXPECT_EQ(aims, "RMLRML");
+    EXPECT_TRUE(RunUntil([] { return GetState() == "Run"; }, 4));
+
+    static int s_failures;
+    s_failures = 0;
+    static MissionRecord mission;
+    static const MissionScript script = { "Judge" };
+    GameDB::TerminateMissions();
+    mission.Register(script, { .m_pfnQuery = [](void*, const EventRecord& query)
+                               { return query.m_action == "MissionFailed" && ++s_failures > 0; } });
+    const auto grab = [&](bool isTaken, float heroZ)
+    {
+        Start("CorwenBridgeFCA", "Bridge");
+        AnswerPrompt();
+        Run(1);
+        Player& hero = *PlayerMgr::GetCurrentPlayer();
+        hero.m_timeline.m_active = isTaken;
+        hero.m_worldMatrix.SetTranslation({ 0, 0, heroZ });
+        Get().m_worldMatrix.SetTranslation({ 0, 0, -8 });
+        s_failures = 0;
+        Tell("PlayAnimation", "Grab");
+        Tell("PlayAnimation", "Stumble"); // it never ends
+        EXPECT_TRUE(RunUntil([] { return GetState() == "Grab"; }, 1));
+        EXPECT_TRUE(RunUntil([] { return GetState() == "ReadyIdle"; }, 3));
+        Select("Idle");
+        hero.m_timeline.m_active = false;
+        return s_failures;
+    };
+    EXPECT_EQ(grab(false, -12), 1);
+    EXPECT_EQ(grab(true, -8.5f), 1);
+    EXPECT_EQ(grab(true, -12), 0);
+
+    for (const char* const order : { "", "FlitstrideToLocator", "PlayAnimation", "CastAtTargets" })
+        for (float seconds = 0; seconds < 2.2f; seconds += 0.5f)
+        {
+            Start("CorwenBridgeFCA", "Bridge");
+            AnswerPrompt();
+            if (*order)
+                Get().HandleEvent({ .m_action = order,
+                                    .m_name = *order == 'F' ? "There" : "Death",
+                                    .m_value = 0.5f,
+                                    .m_casts = casts });
+            Run(seconds);
+            Select("Idle");
+            ExpectWhole(order + std::to_string(seconds));
+        }
+    EXPECT_TRUE(RunUntil([] { return GetEffects().empty(); }, 6)); // shots fly on
 }

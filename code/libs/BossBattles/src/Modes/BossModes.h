@@ -22,6 +22,8 @@ BossMode* MakeIdle();
 BossMode* MakePatrol();
 BossMode* MakeTimeline();
 BossMode* MakeRunOnSpline();
+BossMode* MakeBlockExit();
+BossMode* MakeCorwenBridgeFCA();
 BossMode* MakeDrownedcryptFCA();
 BossMode* MakeWishingvaultFCA();
 BossMode* MakeMalgrithVsAldren();
@@ -31,6 +33,8 @@ inline constexpr BossMode* (*All[])() = { MakeIdle,
                                           MakePatrol,
                                           MakeTimeline,
                                           MakeRunOnSpline,
+                                          MakeBlockExit,
+                                          MakeCorwenBridgeFCA,
                                           MakeDrownedcryptFCA,
                                           MakeWishingvaultFCA,
                                           MakeMalgrithVsAldren };
