@@ -6,6 +6,7 @@
 #include "RenderMgr/RenderMgrModel.h"
 #include "SampleData/Content/Bosses.h"
 #include "SampleData/Formats/ScriptData.h"
+#include "Spells/SpellsMgr.h"
 #include "tests/scene/SceneTest.h"
 
 #include <functional>
@@ -123,6 +124,14 @@ protected:
                         name.find("Reticule") == std::string::npos)
                         names += name + ' ';
         return names;
+    }
+
+    static bool IsShielded()
+    {
+        for (const LiveSpell& spell : SpellsMgr::GetSpells())
+            if (spell.m_type == SPELL_AEGISCA && spell.m_phase != SPELL_ENDING)
+                return true;
+        return false;
     }
 
     // He is seen, hit, aimed at, and on his feet.

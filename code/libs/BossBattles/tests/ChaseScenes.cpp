@@ -213,10 +213,10 @@ TEST_F(ChaseScene, MalgrithIsHeldUpByHitsUntilHeCatchesTheHero)
 TEST_F(ChaseScene, CorwenRunsBehindTheHeroAndCastsAtHimUntilHeIsAhead)
 {
     Location bridge;
-    bridge.Floor(12, 140).Hero({ 1, 0, 42 });
+    bridge.Floor(12, 140).Hero({ -1, 0, 42 });
     DefineBoss(bridge.m_pack, bridge.m_level, "Gorvath")
         .Set("Creation", "Immediate")
-        .SetPlace({ -2, 0, 50 }, 180);
+        .SetPlace({ 2, 0, 50 }, 180);
     DescribeBezier(bridge.Entity("Way", "CubicBezier"), { { 0, 0, 50 }, { 0, 0, -60 } }, { 0, 0, -20 });
     AddCorwen(bridge.Add("Bridge")
                   .Set("SplinePath", "Way")
@@ -224,16 +224,26 @@ TEST_F(ChaseScene, CorwenRunsBehindTheHeroAndCastsAtHimUntilHeIsAhead)
                   .Set("Acceleration", 6.0f)
                   .Set("StartDelay", 0.2f));
     Enter(bridge);
-    const Player& hero = *PlayerMgr::GetCurrentPlayer();
+    Player& hero = *PlayerMgr::GetCurrentPlayer();
     Start("CorwenBridgeFCA", "Bridge");
     AnswerPrompt();
     Hold('S');
     const float health = hero.m_health;
     ASSERT_TRUE(RunUntil([&] { return hero.m_health < health; }, 8));
     TakePicture("chase_bridge");
-    EXPECT_EQ(GetZ() > hero.GetPosition().z, true);
+    EXPECT_GT(GetZ(), hero.GetPosition().z);
     Run(1);
     EXPECT_LT(std::abs(Get().GetPosition().x), 1.6f);
+
+    hero.m_invulnerable = true;
+    GetContext().m_incomingSpellRadius = 3; // the hero aims a little too high
+    for (int shot = 0; shot < 8 && !IsShielded(); ++shot)
+    {
+        Click(MouseButton::Left);
+        RunUntil(IsShielded, 0.7f);
+    }
+    EXPECT_TRUE(IsShielded());
+    TakePicture("chase_bridge_shield");
 
     Tell("PlayAnimation", "StumbleLeft");
     Run(0.5f);

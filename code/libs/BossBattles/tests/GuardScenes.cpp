@@ -28,13 +28,6 @@ protected:
         Get().SelectMode("BlockExit", data->m_pHeader, { data->m_pElements.Get(), data->m_elementCount });
     }
     static std::string GetState() { return Get().m_pAnimObj->GetCurrentStateName(-1); }
-    static bool IsShielded()
-    {
-        for (const LiveSpell& spell : SpellsMgr::GetSpells())
-            if (spell.m_type == SPELL_AEGISCA && spell.m_phase != SPELL_ENDING)
-                return true;
-        return false;
-    }
 };
 
 TEST_F(GuardScene, HeNoticesTheHeroAndThrowsHimBackButShieldsHimselfFromSpells)
