@@ -6,8 +6,11 @@
 #include "BossBattles/FightGeometry.h"
 #include "GameSys/GameTimer.h"
 #include "Physics/PhysObj.h"
+#include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "Spells/SpellsMgr.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
+#include "ceFrontEnd/CePlayingMovie.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -186,6 +189,17 @@ SpellType BossContext::GetIncomingSpellType() const
     IncomingSpell spell;
     FindIncomingSpell(&spell);
     return spell.m_type;
+}
+
+bool BossContext::PlayScene(const char* name) const
+{
+    CeMovie* const movie = CeFrontEndMgr::FindMovieAndBind(name);
+    if (!movie)
+        return false;
+    if (Player* const hero = PlayerMgr::GetCurrentPlayer(); hero && hero->IsInCover())
+        hero->SetState(PLR_STATE_MOVE);
+    CeFrontEndMgr::PlayMovie(movie, CE_PLAY_ONCE | CE_PLAY_IN_GAME_TIME, 0, false, nullptr);
+    return true;
 }
 
 void BossContext::Hide(bool staysTargetable)

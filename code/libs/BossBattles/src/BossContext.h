@@ -133,6 +133,9 @@ struct BossContext
     bool IsSpellIncoming() const;
     SpellType GetIncomingSpellType() const; // SPELL_NONE when none is
 
+    // A movie, for which the hero leaves his cover. False without one of that name.
+    bool PlayScene(const char* movie) const;
+
     // While he is hidden nobody sees or hits him, nor aims at him unless he keeps that. Show gives back all
     // that was taken, however often he was hidden; the boss himself does so when a mode is left.
     void Hide(bool staysTargetable = false);

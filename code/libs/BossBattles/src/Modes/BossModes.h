@@ -22,7 +22,11 @@ BossMode* MakeIdle();
 BossMode* MakePatrol();
 BossMode* MakeTimeline();
 BossMode* MakeRunOnSpline();
+BossMode* MakeSevrine();
+BossMode* MakeGorvath();
 
 // Every boss has one of each.
-inline constexpr BossMode* (*All[])() = { MakeIdle, MakePatrol, MakeTimeline, MakeRunOnSpline };
+inline constexpr BossMode* (*All[])() = {
+    MakeIdle, MakePatrol, MakeTimeline, MakeRunOnSpline, MakeSevrine, MakeGorvath,
+};
 }

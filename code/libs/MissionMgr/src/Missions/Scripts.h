@@ -9,16 +9,32 @@ struct MissionPlayVideo
     static void Start();
 };
 
-// The story's two missions. Their stand-ins only wait to be completed.
+// The story's first mission. Its stand-in only waits to be completed.
 struct Mission10A
 {
     static void Register();
     static void Start();
 };
+
+// Duels
 struct Mission10C
 {
     static void Register();
 };
+struct Mission12
+{
+    static void Register();
+    static void Start();
+};
+struct Mission15
+{
+    static void Register();
+};
+struct Mission16B
+{
+    static void Register();
+};
+
 struct Mission03
 {
     static void Register();
@@ -66,12 +82,9 @@ using Mission10B = NoScript;
 using Mission10D = NoScript;
 using Mission11 = NoScript;
 using Mission11B = NoScript;
-using Mission12 = NoScript;
 using Mission12B_1 = NoScript;
 using Mission13A = NoScript;
 using Mission13B = NoScript;
 using Mission14 = NoScript;
-using Mission15 = NoScript;
-using Mission16B = NoScript;
 using MissionScriptedTest = NoScript;
 using MissionBT = NoScript;
