@@ -25,6 +25,7 @@ public:
     const NameKey& GetName() const { return m_name; } // the new entity's
 
     void GiveName(); // of three characters, which no entity has
+    void GiveVoice(); // one of those that an enemy soldier of his kind has; nothing for others
     void Place(const Vec3& position, const Quat& rotation);
     void Override(const NameKey& key, const NameKey& text); // nothing for a text that is none
     bool Create(GDBHandle* out); // it speaks under the template's name in scripted dialogue

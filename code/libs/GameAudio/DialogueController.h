@@ -62,6 +62,8 @@ public:
     // else the caller of QueueRequest fills the rest.
     static DialogueRequest* QueueRequest(std::int32_t kind, float delay);
     static bool QueueSimpleDialogue(std::int32_t kind, const SimpleDialogueRecord& record, float delay);
+    // A line of its own, when its turn comes within ten seconds.
+    static bool QueueLine(const char* event, std::uint32_t speaker);
     // What fighters shout: a dialogue event, to which the sound banks have lines by the speaker's voice, that
     // of whom he addresses (0: nobody in particular) and the occasion.
     static constexpr AkUniqueID OccasionTaunt = 0x79FE2517;

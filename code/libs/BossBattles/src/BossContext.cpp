@@ -4,10 +4,14 @@
 #include "AnimMgr/AnimObj.h"
 #include "BossBattles/BossEntity.h"
 #include "BossBattles/FightGeometry.h"
+#include "Camera/CameraMgr.h"
 #include "GameSys/GameTimer.h"
 #include "Physics/PhysObj.h"
+#include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "Spells/SpellsMgr.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
+#include "ceFrontEnd/CePlayingMovie.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -21,6 +25,7 @@ constexpr float EventSeconds = 0.1f;
 constexpr float BlendSeconds = 0.5f;
 constexpr float Near = 4;
 constexpr float VeryNear = 2;
+constexpr float ClosestSpell = 1.2f;
 constexpr float ScriptedDialogueDelay = 10;
 
 constexpr struct
@@ -171,8 +176,9 @@ bool BossContext::IsTargetInRange() const
 
 bool BossContext::FindIncomingSpell(IncomingSpell* out) const
 {
-    return SpellsMgr::FindIncomingSpell(
-        out, { .m_centre = GetPosition(), .m_radius = m_incomingSpellRadius, .m_entity = m_pBoss->m_handle });
+    return SpellsMgr::FindIncomingSpell(out, { .m_centre = Lerp(GetPosition(), m_head.GetTranslation(), 0.5f),
+                                               .m_radius = m_incomingSpellRadius,
+                                               .m_entity = m_pBoss->m_handle });
 }
 
 bool BossContext::IsSpellIncoming() const
@@ -186,6 +192,33 @@ SpellType BossContext::GetIncomingSpellType() const
     IncomingSpell spell;
     FindIncomingSpell(&spell);
     return spell.m_type;
+}
+
+bool BossContext::IsAboutToBeHit()
+{
+    const float radius = std::exchange(m_incomingSpellRadius, ClosestSpell);
+    const bool isIncoming = IsSpellIncoming();
+    m_incomingSpellRadius = radius;
+    return isIncoming;
+}
+
+void BossContext::ShowHealthBar(const char* nameId) const
+{
+    HealthBar& bar = CameraMgr::GetHealthBar(HEALTH_BAR_BOSS);
+    bar.SetName(nameId);
+    bar.m_visible = m_pBoss->m_maxHealth > 0;
+    bar.m_colour = HealthBar().m_colour;
+}
+
+bool BossContext::PlayScene(const char* name) const
+{
+    CeMovie* const movie = CeFrontEndMgr::FindMovieAndBind(name);
+    if (!movie)
+        return false;
+    if (Player* const hero = PlayerMgr::GetCurrentPlayer(); hero && hero->IsInCover())
+        hero->SetState(PLR_STATE_MOVE);
+    CeFrontEndMgr::PlayMovie(movie, CE_PLAY_ONCE | CE_PLAY_IN_GAME_TIME, 0, false, nullptr);
+    return true;
 }
 
 void BossContext::Hide(bool staysTargetable)

@@ -132,6 +132,12 @@ struct BossContext
     bool FindIncomingSpell(IncomingSpell* out) const;
     bool IsSpellIncoming() const;
     SpellType GetIncomingSpellType() const; // SPELL_NONE when none is
+    bool IsAboutToBeHit();                  // one is closer than that
+
+    void ShowHealthBar(const char* nameId) const; // his own; the text lasts as long
+
+    // A movie, for which the hero leaves his cover. False without one of that name.
+    bool PlayScene(const char* movie) const;
 
     // While he is hidden nobody sees or hits him, nor aims at him unless he keeps that. Show gives back all
     // that was taken, however often he was hidden; the boss himself does so when a mode is left.

@@ -262,7 +262,7 @@ bool BossEntity::Create(const NamedData* node, GDBHandle* out)
     BossEntity* const boss = AllocEntity<BossEntity>("Entity:BossEntity");
     boss->Init(*node, { .m_type = NPC_BOSS,
                         .m_agentRadius = 0.5f,
-                        .m_bodySize = { 0.2f, 0.4f, 0 },
+                        .m_bodySize = { 0.2f, 0.6f, 0 }, // up to his head: it covers his aim point
                         .m_mass = BVHObj::InfiniteMass,
                         .m_health = node->GetFloat("Health"),
                         .m_pfnDestroy = Destroy,

@@ -168,3 +168,9 @@ void BossMode::UpdateBehaviours()
         }
     }
 }
+
+bool BossMode::IsOver(const BossBehaviour& behaviour)
+{
+    UpdateBehaviours();
+    return IsBehaviourFinished(&behaviour);
+}

@@ -116,7 +116,8 @@ protected:
     void StopBehaviour(BossBehaviour* behaviour);
     bool IsBehaviourRunning(const BossBehaviour* behaviour) const;
     bool IsBehaviourFinished(const BossBehaviour* behaviour) const;
-    void UpdateBehaviours(); // once in each update
+    void UpdateBehaviours();                     // once in each update
+    bool IsOver(const BossBehaviour& behaviour); // after this update of all
 
     BossContext* m_pContext = nullptr;
     int m_state = 0;

@@ -1,11 +1,15 @@
 #pragma once
 
+#include "AnimMgr/AnimObj.h"
 #include "BossBattles/src/BossFight.h"
 #include "Entity/GameEffect.h"
+#include "LevelMgr/LevelMgr.h"
 #include "Physics/PhysObj.h"
+#include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "SampleData/Content/Bosses.h"
 #include "SampleData/Formats/ScriptData.h"
+#include "Spells/HitMessage.h"
 #include "Spells/SpellsMgr.h"
 #include "tests/scene/SceneTest.h"
 
@@ -101,7 +105,47 @@ protected:
     static BossEntity& Get() { return *Find<BossEntity>("Gorvath"); }
     static BossContext& GetContext() { return Get().m_pFight->m_context; }
     static bool IsSeen() { return Get().m_pModel->m_visible; }
+    static Player& Hero() { return *PlayerMgr::GetCurrentPlayer(); }
+    // Of his body's animation.
+    static std::string GetState() { return Get().m_pAnimObj->GetCurrentStateName(-1); }
+    static bool IsIn(const char* state) { return GetState().starts_with(state); }
+    static LevelData::Node& AddSpell(LevelData::Node& settings, const std::string& spell,
+                                     const std::string& use, float seconds = 60)
+    {
+        return settings.Set("Spell", spell)
+            .Set("ChargeTime", seconds)
+            .Set("Probability", 1)
+            .Set("SpellUse", use);
+    }
     static void Select(const char* mode) { Get().SelectMode(mode, nullptr, {}); }
+
+    // With a node's elements as settings.
+    static void Start(const char* mode, const char* settings)
+    {
+        const NamedData* const data = LevelMgr::FindActiveNamedData(settings);
+        Get().SelectMode(mode, data->m_pHeader, { data->m_pElements.Get(), data->m_elementCount });
+    }
+
+    static void Hit(float damage, SpellType spell = SPELL_TORPEX, const char* victim = "Gorvath")
+    {
+        HitMessage hit;
+        hit.m_bodyDamage = damage;
+        hit.m_spellType = spell;
+        EventSys::Send(&Find<NPC>(victim)->m_handle, &hit);
+        Step(2);
+    }
+    static void Shoot(const char* spell, SpellType type)
+    {
+        GDBHandle shot;
+        Vec3 target;
+        TargetMgr::GetTargetAimPoint(&Get().m_handle, &target);
+        const Matrix44 hand = MakeTranslation({ 0, 1.4f, -9 });
+        const Vec3 way = (target - hand.GetTranslation()).Normalized();
+        SpellsMgr::Cast(
+            type, &shot, SpellsMgr::FindSpellData(spell, type),
+            { .m_caster = Hero().m_handle, .m_aim = { .m_pLaunchMatrix = &hand, .m_pDirection = &way } });
+        SpellsMgr::LaunchSpell(&shot);
+    }
 
     // Until another mode is selected, which must come before the mode goes.
     static void Stage(StagedMode* mode)

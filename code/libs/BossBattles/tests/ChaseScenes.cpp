@@ -14,10 +14,10 @@
 namespace
 {
 // The way leads from the boss past the hero, who looks at him: he runs away towards the camera.
-class ChaseScene : public BossSceneTest
+class BossChaseScene : public BossSceneTest
 {
 protected:
-    ChaseScene()
+    BossChaseScene()
     {
         DescribeBezier(m_yard.Entity("Way", "CubicBezier"), { { 0, 0, 0 }, { 0, 0, -12 }, { 0, 0, -24 } },
                        { 0, 0, -4 });
@@ -36,11 +36,6 @@ protected:
             .Set("StartDelay", 0.5f);
     }
 
-    static LevelData::Node& AddSpell(LevelData::Node& node, const char* spell, const char* use)
-    {
-        return node.Set("Spell", spell).Set("ChargeTime", 60.0f).Set("Probability", 1).Set("SpellUse", use);
-    }
-
     static LevelData::Node& AddCorwen(LevelData::Node& settings)
     {
         settings.Set("WandVFX", "FX_Wand_Glow")
@@ -49,12 +44,6 @@ protected:
             .Set("HitChance", 1);
         AddSpell(settings, "Torpex_Kestrin", "Attack");
         return AddSpell(settings, "Aegisca_Kestrin", "Defend");
-    }
-
-    static void Start(const char* mode, const char* settings)
-    {
-        const NamedData* const data = LevelMgr::FindActiveNamedData(settings);
-        Get().SelectMode(mode, data->m_pHeader, { data->m_pElements.Get(), data->m_elementCount });
     }
 
     static BossChase GetChase()
@@ -84,7 +73,6 @@ protected:
         return place;
     }
 
-    static std::string GetState() { return Get().m_pAnimObj->GetCurrentStateName(-1); }
     static void Tell(const char* action, const char* name, float value = 0)
     {
         Get().HandleEvent({ .m_action = action, .m_name = name, .m_value = value });
@@ -110,7 +98,7 @@ protected:
 };
 }
 
-TEST_F(ChaseScene, WaterFollowsTheHeroToTheEndAndRests)
+TEST_F(BossChaseScene, WaterFollowsTheHeroToTheEndAndRests)
 {
     AddSettings("Water").Set("WaterVFX", "FX_Water").Set("MaxVFXDistance", 8.0f);
     Enter(m_yard);
@@ -132,7 +120,7 @@ TEST_F(ChaseScene, WaterFollowsTheHeroToTheEndAndRests)
     CutShort("DcyFCA", "Water", 3);
 }
 
-TEST_F(ChaseScene, FireIsDampedByWhatTheHeroSetsOff)
+TEST_F(BossChaseScene, FireIsDampedByWhatTheHeroSetsOff)
 {
     AddSettings("Fire")
         .Set("FireVFX", "FX_Fire")
@@ -169,7 +157,7 @@ TEST_F(ChaseScene, FireIsDampedByWhatTheHeroSetsOff)
     CutShort("WVFCA", "Fire", 3);
 }
 
-TEST_F(ChaseScene, MalgrithIsHeldUpByHitsUntilHeCatchesTheHero)
+TEST_F(BossChaseScene, MalgrithIsHeldUpByHitsUntilHeCatchesTheHero)
 {
     AddSettings("Smoke")
         .Set("TrailVFX", "FX_Flitstride_Travelling_Side")
@@ -210,7 +198,7 @@ TEST_F(ChaseScene, MalgrithIsHeldUpByHitsUntilHeCatchesTheHero)
     CutShort("MalgrithVsAldren", "Smoke", 3);
 }
 
-TEST_F(ChaseScene, CorwenRunsBehindTheHeroAndCastsAtHimUntilHeIsAhead)
+TEST_F(BossChaseScene, CorwenRunsBehindTheHeroAndCastsAtHimUntilHeIsAhead)
 {
     Location bridge;
     bridge.Floor(12, 140).Hero({ -1, 0, 42 });
@@ -263,7 +251,7 @@ TEST_F(ChaseScene, CorwenRunsBehindTheHeroAndCastsAtHimUntilHeIsAhead)
     ExpectWhole();
 }
 
-TEST_F(ChaseScene, WhatTheLevelTellsCorwenWaitsUntilHeIsBack)
+TEST_F(BossChaseScene, WhatTheLevelTellsCorwenWaitsUntilHeIsBack)
 {
     AddCorwen(AddSettings("Bridge"));
     for (const auto& [name, position] : { std::pair("There", Vec3{ 8, 0, -8 }),

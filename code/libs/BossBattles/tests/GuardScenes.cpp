@@ -1,8 +1,4 @@
-#include "AnimMgr/AnimObj.h"
 #include "BossSceneTest.h"
-#include "LevelMgr/LevelMgr.h"
-#include "Player/PlayerMgr.h"
-#include "Spells/SpellsMgr.h"
 
 class GuardScene : public BossSceneTest
 {
@@ -19,15 +15,10 @@ protected:
                                      .Set("TrackPlayer", 1);
         for (const auto& [spell, use] :
              { std::pair("Torpex_Kestrin", "Repel"), { "Aegisca_Kestrin", "Defend" } })
-            guard.Set("Spell", spell).Set("ChargeTime", 60.0f).Set("Probability", 1).Set("SpellUse", use);
+            AddSpell(guard, spell, use);
     }
 
-    static void Start()
-    {
-        const NamedData* const data = LevelMgr::FindActiveNamedData("Guard");
-        Get().SelectMode("BlockExit", data->m_pHeader, { data->m_pElements.Get(), data->m_elementCount });
-    }
-    static std::string GetState() { return Get().m_pAnimObj->GetCurrentStateName(-1); }
+    static void Start() { BossSceneTest::Start("BlockExit", "Guard"); }
 };
 
 TEST_F(GuardScene, HeNoticesTheHeroAndThrowsHimBackButShieldsHimselfFromSpells)

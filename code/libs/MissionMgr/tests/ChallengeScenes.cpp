@@ -8,7 +8,7 @@ protected:
     static void StartSecondChapter()
     {
         FrontEnd::RequestStart(2, true);
-        ASSERT_TRUE(Reaches("M10C_STATE_DUEL"));
+        ASSERT_TRUE(Reaches("Running"));
         Step();
     }
     static std::int64_t GetTime() { return MissionMgr::ComputeChallengeScore(nullptr, ~0u); }

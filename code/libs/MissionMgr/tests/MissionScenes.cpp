@@ -56,7 +56,7 @@ TEST_F(MissionScene, TheSecondChapterLeadsThroughItsFilmAndItsMissionToTheUpsell
         FrontEnd::RequestStart(2, false);
         ASSERT_TRUE(RunUntil(VideoPlayer::IsPlaying)) << game;
         EXPECT_STREQ(MissionMgr::GetMissionAfterVideo(), StoryLocations[1].m_pMission);
-        ASSERT_TRUE(Reaches("M10C_STATE_DUEL", 30));
+        ASSERT_TRUE(Reaches("Running", 30));
         EXPECT_EQ(CountHeard("Play_CS11"), game);
         EXPECT_STREQ(LevelMgr::GetLocationName(), StoryLocations[1].m_pName);
         EXPECT_EQ(MissionMgr::GetCurrentChapter(), 2);

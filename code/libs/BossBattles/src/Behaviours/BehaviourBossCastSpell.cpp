@@ -62,6 +62,11 @@ void BehaviourBossCastSpell::AimAt(const Vec3& point)
     m_aimsAtPosition = true;
 }
 
+float BehaviourBossCastSpell::GetChargeEnd() const
+{
+    return g_gameClock.m_totalSeconds + m_pSpell->m_chargeTime;
+}
+
 void BehaviourBossCastSpell::Enter()
 {
     m_state = m_kind;
@@ -86,7 +91,7 @@ bool BehaviourBossCastSpell::Update(BossPhase phase)
         return false;
     if (phase == BOSS_ENTER)
     {
-        m_chargeEnd = g_gameClock.m_totalSeconds + m_pSpell->m_chargeTime;
+        Recharge();
         m_pContext->BlendToState(m_layer, m_pAnimation);
     }
     if (phase == BOSS_LEAVE)

@@ -30,6 +30,7 @@ public:
     void SetUp(BossSpellUse use, SpellSettingsSet* set, const char* animation, bool mayRelease = true);
     void StartFan(); // its shots sweep to the side from about either edge
     void AimAt(const Vec3& point);
+    void Recharge() { m_chargeEnd = GetChargeEnd(); } // he holds it for as long again
 
     Kind m_kind;
     const char* m_pAnimation;
@@ -42,6 +43,7 @@ public:
     SpellSettings* m_pSpell = nullptr;
 
 private:
+    float GetChargeEnd() const;
     bool ComputeAim(Vec3* aimPoint, Vec3* direction);
     void SpreadAim(Vec3* aimPoint, const Vec3& hand);
     bool CreateSpell();

@@ -27,15 +27,25 @@ BossMode* MakeCorwenBridgeFCA();
 BossMode* MakeDrownedcryptFCA();
 BossMode* MakeWishingvaultFCA();
 BossMode* MakeMalgrithVsAldren();
+BossMode* MakeSevrine();
+BossMode* MakeGorvath();
+BossMode* MakeKestrinVsThornquistStage1();
+BossMode* MakeMalgrithFlitstrideAttack();
 
 // Every boss has one of each.
-inline constexpr BossMode* (*All[])() = { MakeIdle,
-                                          MakePatrol,
-                                          MakeTimeline,
-                                          MakeRunOnSpline,
-                                          MakeBlockExit,
-                                          MakeCorwenBridgeFCA,
-                                          MakeDrownedcryptFCA,
-                                          MakeWishingvaultFCA,
-                                          MakeMalgrithVsAldren };
+inline constexpr BossMode* (*All[])() = {
+    MakeIdle,
+    MakePatrol,
+    MakeTimeline,
+    MakeRunOnSpline,
+    MakeBlockExit,
+    MakeCorwenBridgeFCA,
+    MakeDrownedcryptFCA,
+    MakeWishingvaultFCA,
+    MakeMalgrithVsAldren,
+    MakeSevrine,
+    MakeGorvath,
+    MakeKestrinVsThornquistStage1,
+    MakeMalgrithFlitstrideAttack,
+};
 }

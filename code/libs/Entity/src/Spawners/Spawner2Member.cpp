@@ -2,7 +2,6 @@
 #include "Entity/GameEffect.h"
 #include "Entity/Spawner2.h"
 #include "Entity/TemplateSpawn.h"
-#include "GameAudio/GameAudio.h"
 #include "GameUtils/GameUtils.h"
 #include "Npc/Grimcloak2.h"
 #include "Region/RegionMgr.h"
@@ -58,8 +57,7 @@ void Spawner2Member::Spawn(const Spawner2SquadSettings& settings, std::span<cons
         if (GDBHandle other; node->StringEquals("EntityType", "Grimcloak2"))
         {
             spawn.GiveName();
-            node->SetText("Character", GameAudio::PickEnemyVoice(node->GetText("SkinMesh"),
-                                                                 node->GetText("GrimcloakType")));
+            spawn.GiveVoice();
         }
         else if (FindEntityHandle(&other, m_template.GetText()))
             spawn.GiveName(); // squads know their members by name

@@ -1,6 +1,7 @@
 #include "Entity/TemplateSpawn.h"
 
 #include "GameAudio/DialogueController.h"
+#include "GameAudio/GameAudio.h"
 #include "GameSys/EntityFactory.h"
 #include "GameUtils/GameUtils.h"
 #include "LevelMgr/LevelMgr.h"
@@ -48,6 +49,13 @@ void TemplateSpawn::GiveName()
     Keep("Name");
     m_pNode->SetInlineString("Name", text);
     m_name = m_pNode->GetStringOrNull("Name");
+}
+
+void TemplateSpawn::GiveVoice()
+{
+    if (m_pNode && m_pNode->StringEquals("EntityType", "Grimcloak2"))
+        m_pNode->SetText("Character", GameAudio::PickEnemyVoice(m_pNode->GetText("SkinMesh"),
+                                                                m_pNode->GetText("GrimcloakType")));
 }
 
 void TemplateSpawn::Place(const Vec3& position, const Quat& rotation)

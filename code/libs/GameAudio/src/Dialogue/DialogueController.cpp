@@ -337,6 +337,16 @@ bool DialogueController::QueueCombatLine(AkUniqueID event, const GDBHandle& spea
         delay);
 }
 
+bool DialogueController::QueueLine(const char* event, std::uint32_t speaker)
+{
+    constexpr std::int32_t Kind = 3;
+    constexpr float Patience = 10;
+    return QueueSimpleDialogue(
+        Kind,
+        { .m_events = { AudioManager::GetIDFromString(event) }, .m_eventCount = 1, .m_speaker = speaker },
+        Patience);
+}
+
 bool DialogueController::QueueScriptedDialogue(const NameKey& name, float delay)
 {
     DialogueRequest* const request = QueueRequest(DIALOGUE_SCRIPTED, delay);

@@ -73,7 +73,7 @@ void DrawFire(Mission07ARecord& mission, const Grimcloak2& corwen)
     if (mission.m_markerIndex > 0)
     {
         DialogueController::StopAll();
-        QueueDialogueLine("Corwen_Run_Dallin", corwen.m_handle.m_id);
+        DialogueController::QueueLine("Corwen_Run_Dallin", corwen.m_handle.m_id);
     }
     AimAllAt(CorwenName, &corwen.m_handle, true);
     EnableTurrets(FarTurrets, false);

@@ -4,6 +4,7 @@
 #include "Entity/SlowMotionControl.h"
 #include "Entity/Spawner2.h"
 #include "Game/GameSettings.h"
+#include "GameAudio/DialogueController.h"
 #include "GameUtils/GameUtils.h"
 #include "GameUtils/OnScreenText.h"
 #include "LevelMgr/LevelMgr.h"
@@ -233,7 +234,7 @@ void CallForHelp(const Grimcloak2& dallin, float maximum)
     s_mission.m_helpLevel = level;
     constexpr const char* lines[] = { "Dallin_Helpme_Corwen_lvl01", "Dallin_Helpme_Corwen_lvl02",
                                       "Dallin_Helpme_Corwen_lvl03" };
-    QueueDialogueLine(lines[level - 1], dallin.m_handle.m_id);
+    DialogueController::QueueLine(lines[level - 1], dallin.m_handle.m_id);
 }
 
 // False while he lies dying: then everything else stands still.

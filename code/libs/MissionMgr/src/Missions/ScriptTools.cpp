@@ -308,16 +308,6 @@ int LoadNumber(const MissionRecord& mission, const char* name)
     return value;
 }
 
-bool QueueDialogueLine(const char* line, std::uint32_t speaker)
-{
-    constexpr std::int32_t Kind = 3;
-    constexpr float Patience = 10; // seconds
-    return DialogueController::QueueSimpleDialogue(
-        Kind,
-        { .m_events = { AudioManager::GetIDFromString(line) }, .m_eventCount = 1, .m_speaker = speaker },
-        Patience);
-}
-
 bool ReadEventNumber(const char* data, int minimum, int maximum, int* out)
 {
     if (!data)

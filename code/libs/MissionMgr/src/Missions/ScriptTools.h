@@ -103,7 +103,6 @@ bool HasSeenCredits(); // the player has finished the story, at any time
 void TriggerDialogue(const char* region); // wherever the hero and its speakers are
 // For the location's mission-state triggers. The text is kept by address.
 void SetMusicState(const char* state);
-bool QueueDialogueLine(const char* line, std::uint32_t speaker); // the id of an entity
 
 // ---- Numbers of a script, in its mission's part of the saved game. 0 for one that was never saved.
 

@@ -11,16 +11,32 @@ struct MissionPlayVideo
     static void Start();
 };
 
-// The story's two missions. Their stand-ins only wait to be completed.
+// The story's first mission. Its stand-in only waits to be completed.
 struct Mission10A
 {
     static void Register();
     static void Start();
 };
+
+// Duels
 struct Mission10C
 {
     static void Register();
 };
+struct Mission12
+{
+    static void Register();
+    static void Start();
+};
+struct Mission15
+{
+    static void Register();
+};
+struct Mission16B
+{
+    static void Register();
+};
+
 struct Mission03
 {
     static void Register();
@@ -151,6 +167,3 @@ struct NoScript
     static void Register() {}
     static void Start() {}
 };
-using Mission12 = NoScript;
-using Mission15 = NoScript;
-using Mission16B = NoScript;

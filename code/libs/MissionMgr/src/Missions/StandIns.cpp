@@ -1,5 +1,4 @@
-// The story's two missions without their soldiers and their boss: each runs until the level data completes
-// it.
+// The story's first mission without its soldiers: it runs until the level data completes it.
 #include "MissionMgr/Mission.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerFlitstride.h"
@@ -15,11 +14,9 @@ int StateEntry(void*, std::int32_t phase)
 }
 
 constexpr StateFunction States[] = { nullptr, MissionCommon::StateCompleted, StateEntry };
-constexpr const char* CorridorStateNames[] = { "M10A_STATE_DISABLED", "M10A_STATE_COMPLETE",
-                                               "M10A_STATE_CORRIDOR_INTRO" };
-constexpr const char* DuelStateNames[] = { "M10C_STATE_DISABLED", "M10C_STATE_COMPLETE", "M10C_STATE_DUEL" };
-constexpr MissionScript Corridor = { "mis_10a_brackenhallvarious_pt1", States, CorridorStateNames };
-constexpr MissionScript Duel = { "Mission10C", States, DuelStateNames };
+constexpr const char* StateNames[] = { "M10A_STATE_DISABLED", "M10A_STATE_COMPLETE",
+                                       "M10A_STATE_CORRIDOR_INTRO" };
+constexpr MissionScript Script = { "mis_10a_brackenhallvarious_pt1", States, StateNames };
 
 constexpr MissionCallbacks Callbacks = { .m_pfnUpdate = MissionCommon::Update,
                                          .m_pfnIsComplete = MissionCommon::IsComplete,
@@ -29,23 +26,16 @@ constexpr MissionCallbacks Callbacks = { .m_pfnUpdate = MissionCommon::Update,
                                          .m_pfnSkip = MissionCommon::Skip,
                                          .m_pfnTriggerMissionComplete = MissionCommon::TriggerComplete };
 
-MissionRecord s_corridor;
-MissionRecord s_duel;
+MissionRecord s_mission;
 }
 
 void Mission10A::Register()
 {
-    s_corridor.Register(Corridor, Callbacks);
+    s_mission.Register(Script, Callbacks);
     PlayerFlitstride::Enabled = true;
 }
 
 void Mission10A::Start()
 {
-    s_corridor.m_states.SetState(MISSION_ENTRY);
-}
-
-void Mission10C::Register()
-{
-    s_duel.Register(Duel, Callbacks);
-    s_duel.m_states.SetState(MISSION_ENTRY);
+    s_mission.m_states.SetState(MISSION_ENTRY);
 }

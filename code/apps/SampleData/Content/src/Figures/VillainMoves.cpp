@@ -94,9 +94,10 @@ VillainTree::VillainTree(AnimInfoData& info, const std::vector<MoveRow>& moves)
                 m_tree.Link(end, move.m_state, { .m_if = move.m_flag });
         m_tree.Link(end, m_rest, { .m_milliseconds = 400, .m_always = true });
     }
-    // A round that is waited for, though he has gone on to something else.
+    // A round that is waited for, though he has gone on to something else. The tree that rests has no say.
     for (const MoveRow& move : moves)
-        m_tree.Link(move.m_state, CastDone, { .m_milliseconds = 100, .m_if = "bStopCycle" });
+        if (!move.m_flag.empty())
+            m_tree.Link(move.m_state, CastDone, { .m_milliseconds = 100, .m_if = "bStopCycle" });
 }
 
 void VillainTree::AddAct(const Act& act, const char* end)
