@@ -115,6 +115,7 @@ const PlayedMission Missions[] = {
         fire CartCameraShake
         state GR1_STATE_TUNNEL
         fire CartAttack
+        retry
         in M01_REG_B_UpdateWaypoint_1
         in M01_REG_B_UpdateWaypoint_2
         state GR1_STATE_COVER_COMBAT

@@ -589,7 +589,7 @@ bool VillageRecord::ShutBehindAll(int mark, const char* region, const char* door
     if (!m_companions.AreWithHeroIn(region) || !m_step.Once(mark))
         return false;
     CloseDoor(door);
-    return true;
+    return Exists(door);
 }
 
 void OnAldrenInvincible(const char*, CeScreen*)

@@ -441,7 +441,6 @@ void BreakWalls()
 void BeginCharge(int charge, const ActionTriggerRegion& region)
 {
     s_mission.m_explosiveIndex = charge;
-    s_mission.m_plantPosition = GetLocatorMatrix(ChargeThing(ChargePlace, charge)).GetTranslation();
     if (Player* const hero = PlayerMgr::GetCurrentPlayer())
         hero->StartSetExplosive(region.m_worldMatrix);
     KillEntities({ ChargeThing(ChargeRegion, charge), ChargeThing(Unarmed, charge) });
@@ -476,13 +475,23 @@ int StatePlanting(void*, std::int32_t phase)
     return 0;
 }
 
+int GetStateAfterCharge(int placed)
+{
+    if (placed == Mission07ARecord::Charges)
+        return M07A_STATE_COMPLETED;
+    return placed == 1 ? M07A_STATE_IGNIVEX_UNLOCKED : M07A_STATE_PLANTING_EXPLOSIVES;
+}
+
 // He kneels before the crystal.
 void PlaceAtCrystal(Player& hero)
 {
     constexpr float Depth = 0.87f; // of his feet below it
-    const Vec3 crystal = GetLocatorMatrix(ChargeThing(Armed, s_mission.m_explosiveIndex)).GetTranslation();
-    const float step = s_mission.m_explosivesPlaced > 2 ? -0.5f : 0.5f;
-    Vec3 place = s_mission.m_plantPosition - crystal.Normalized() * step;
+    Vec3 crystal;
+    Vec3 place;
+    if (!GetLocatorPosition(ChargeThing(Armed, s_mission.m_explosiveIndex), &crystal) ||
+        !GetLocatorPosition(ChargeThing(ChargePlace, s_mission.m_explosiveIndex), &place))
+        return;
+    place -= crystal.Normalized() * (s_mission.m_explosivesPlaced > 2 ? -0.5f : 0.5f);
     place.y = crystal.y - Depth;
     hero.m_worldMatrix.SetTranslation(place);
 }
@@ -520,13 +529,10 @@ void EndCharge()
         ShowChargesLeft();
     KillChargeGuards(s_mission.m_explosiveIndex);
     s_mission.m_explosiveIndex = -1;
-    if (++placed < Mission07ARecord::Charges)
-    {
-        OpenCharge(placed);
-        MissionMgr::SaveCheckpointAt(static_cast<const char*>(ChargeThing("M7a_SavePoint", placed - 1)));
-    }
-    else
-        SetState(M07A_STATE_COMPLETED);
+    if (++placed == Mission07ARecord::Charges)
+        return;
+    OpenCharge(placed);
+    MissionMgr::SaveCheckpointAt(static_cast<const char*>(ChargeThing("M7a_SavePoint", placed - 1)));
 }
 
 int StatePlantCharge(void*, std::int32_t phase)
@@ -559,7 +565,7 @@ int StatePlantCharge(void*, std::int32_t phase)
     }
     if (!IsScreenMovieDone(sting))
         return 0;
-    SetState(s_mission.m_explosivesPlaced > 0 ? M07A_STATE_PLANTING_EXPLOSIVES : M07A_STATE_IGNIVEX_UNLOCKED);
+    SetState(GetStateAfterCharge(s_mission.m_explosivesPlaced + 1));
     if (hero)
     {
         LockForCharge(*hero, false);
@@ -674,8 +680,8 @@ void LoadState(void* owner)
     s_mission.m_sectionIndex = std::clamp(LoadNumber(s_mission, SectionVariable), 0, BridgeSectionCount - 1);
     RestoreCharges(LoadNumber(s_mission, PlantedVariable));
     // A charge that was being planted is planted: its save says so.
-    if (s_mission.m_states.m_currentState >= M07A_STATE_UNLOCK_IGNIVEX)
-        SetState(M07A_STATE_PLANTING_EXPLOSIVES);
+    if (s_mission.m_states.m_currentState == M07A_STATE_UNLOCK_IGNIVEX)
+        SetState(GetStateAfterCharge(s_mission.m_explosivesPlaced));
     if (s_mission.m_states.m_currentState >= M07A_STATE_CUTSCENE)
     {
         KillEntities({ "M7a_REG_NPC_GOTO_Cover" });

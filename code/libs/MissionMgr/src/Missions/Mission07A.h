@@ -30,7 +30,6 @@ struct Mission07ARecord : MissionRecord
     int m_explosivesPlaced = 0;
     bool m_planted[Charges] = {};
     int m_explosiveIndex = -1; // which is being planted; none
-    Vec3 m_plantPosition = {};
     bool m_chargePicked = false; // his animation sets these two
     bool m_chargeSet = false;
     bool m_restored = false;

@@ -96,10 +96,7 @@ int StateActive(void* owner, std::int32_t phase)
     Mission07ARecord& mission = Of(owner);
     const Grimcloak2* const corwen = GetCorwen();
     if (phase == STATE_ENTER)
-    {
         mission.m_targetHandle = {};
-        mission.m_gotoPosition = {};
-    }
     if (phase == STATE_UPDATE && corwen && corwen->m_health > 0 &&
         !TargetMgr::GetTargets(TargetCategory::Evil).IsEmpty())
         mission.m_companionState.SetState(FIND_TARGET);
@@ -192,6 +189,7 @@ int StateGotoPosition(void* owner, std::int32_t phase)
     if (phase == STATE_ENTER)
     {
         corwen->m_scriptedHoldMode = ScriptedHoldMode::ShootReady;
+        mission.m_gotoPosition = corwen->GetPosition(); // without any place he stays
         if (!ChoosePlace(mission))
         {
             mission.m_lastTargetHandle = {};
@@ -244,7 +242,7 @@ bool IsTargetDone(Mission07ARecord& mission, const Grimcloak2& corwen)
     if (!target || target->m_health <= 0)
     {
         mission.m_lastTargetHandle = {};
-        if (target && !target->IsInterrupted() && RandChance(0.5f))
+        if (target && !target->m_hitByPlayer && RandChance(0.5f))
             DialogueController::QueueScriptedDialogue("Dialogue_CBa_GrimcloakHit_Corwen", 10);
         return true;
     }
@@ -276,7 +274,7 @@ int StateShootTarget(void* owner, std::int32_t phase)
     }
     if (phase != STATE_UPDATE)
     {
-        mission.m_shootStarted = mission.m_attackWasRunning = false;
+        mission.m_shootStarted = false;
         if (phase == STATE_ENTER)
             PrepareAttack(mission, *corwen);
         else

@@ -103,10 +103,17 @@ void SetState(int state)
     s_mission.m_states.SetState(state);
 }
 
-void SetHeroState(PlayerState state)
+// He snipes until Maelis fights along.
+void PrepareHero()
 {
-    if (Player* const hero = PlayerMgr::GetCurrentPlayer(); hero && hero->GetState() != state)
-        hero->SetState(state);
+    Player* const hero = PlayerMgr::GetCurrentPlayer();
+    if (!hero)
+        return;
+    const bool snipes = s_mission.m_areaIndex < MaelisArea;
+    hero->m_loadout.AddSpell(SPELL_SAXIFEX, "Saxifex_Aldren");
+    hero->m_loadout.SelectSpell(SPELL_SAXIFEX, true);
+    hero->m_sniperBlend = snipes;
+    hero->SetState(snipes ? PLR_STATE_SNIPER : PLR_STATE_MOVE);
 }
 
 // ---- Events
@@ -252,9 +259,9 @@ bool WatchHealth()
             return false;
         }
         const float maximum = s_mission.m_maxHealth[s_mission.m_areaIndex];
+        const float regeneration = g_gameSettings.GetDifficulty() == 2 ? 50 : 20; // per second
         CallForHelp(*dallin, maximum);
-        dallin->m_health =
-            std::min(dallin->m_health + s_mission.m_healthRegen * g_gameClock.m_stepSeconds, maximum);
+        dallin->m_health = std::min(dallin->m_health + regeneration * g_gameClock.m_stepSeconds, maximum);
     }
     const bool needsHelp = s_mission.m_areaIndex < MaelisArea;
     ShowHealthBar(HEALTH_BAR_FRIEND, needsHelp ? dallin : nullptr,
@@ -267,17 +274,7 @@ bool WatchHealth()
 int StateEntry(void*, std::int32_t phase)
 {
     if (phase == STATE_ENTER)
-    {
-        if (Player* const hero = PlayerMgr::GetCurrentPlayer())
-        {
-            hero->m_loadout.AddSpell(SPELL_SAXIFEX, "Saxifex_Aldren");
-            hero->m_loadout.SelectSpell(SPELL_SAXIFEX, true);
-            hero->m_sniperBlend = 1;
-        }
-        if (Grimcloak2* const dallin = GetDallin())
-            dallin->m_health = s_mission.m_maxHealth[0];
         OnScreenText::ShowObjective(OnScreenText::INFORMATION, "CHP_5_M07B", 10);
-    }
     if (phase == STATE_UPDATE)
         SetState(M07B_STATE_MOVING);
     return 0;
@@ -525,8 +522,12 @@ void LoadState(void* owner)
     CreateEntities({ "EntityZoomCameraDallin" });
     CreateEntityList("M07b_Create_Bombardment");
     MissionMgr::ReplacePlayer("Player_Corwen");
-    SetHeroState(s_mission.m_areaIndex >= MaelisArea ? PLR_STATE_MOVE : PLR_STATE_SNIPER);
-    if (s_mission.m_areaIndex == Mission07BRecord::Areas - 1)
+    PrepareHero();
+    if (Grimcloak2* const dallin = GetDallin(); dallin && s_mission.GetArea())
+        dallin->m_health = s_mission.m_maxHealth[s_mission.m_areaIndex];
+    if (s_mission.m_states.m_currentState == M07B_STATE_BLOW_BRIDGE)
+        s_mission.SetCompanionState(DallinState::Gone);
+    if (s_mission.m_areaIndex >= Mission07BRecord::Areas - 1)
         CreateEntities({ "M7B_POI_LEVEL_FINISH", "M7B_CRE_OBJ_MARKER_1", "REG_Dialogue_CBbSD46",
                          "M07b_TRIG_CUTSCENE_CS08_1", "M7b_PROP_HOLE_COLLISION", "M7a_Maelis_GOTO_Pos",
                          "M7B_KILL_OBJ_TEXT" });
@@ -576,7 +577,6 @@ void Mission07B::Register()
                                  .m_pfnLoadState = LoadState,
                                  .m_pfnSkip = MissionCommon::Skip });
     s_mission.StartCompanion();
-    s_mission.m_healthRegen = g_gameSettings.GetDifficulty() == 2 ? 50.0f : 20.0f;
 }
 
 void Mission07B::Start()

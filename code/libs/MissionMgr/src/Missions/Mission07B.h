@@ -53,7 +53,6 @@ struct Mission07BRecord : MissionRecord
 
     ScriptStep m_step;
     int m_areaIndex = 0; // Areas: he is across
-    float m_healthRegen = 0;
     float m_maxHealth[Areas] = {}; // Dallin's
     int m_helpLevel = 0;           // of his calls in this area
     bool m_failing = false;

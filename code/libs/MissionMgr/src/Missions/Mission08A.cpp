@@ -98,12 +98,13 @@ std::string GetKnightTrigger(int group)
     return "M08A_StoneKnight_Trigger_" + std::to_string(group) + (s_mission.m_giantIndex == 0 ? "A" : "B");
 }
 
-void SendKnights(int group)
+// False when they, or those behind them, have marched before.
+bool SendKnights(int group)
 {
     const std::uint32_t bit = 1u << group;
     if (s_mission.m_knightGroupsUsed & bit || Exists(GetKnightName("L", group + 1).c_str()) ||
         Exists(GetKnightName("R", group + 1).c_str()))
-        return;
+        return false;
     s_mission.m_knightGroupsUsed |= bit;
     const Giant* const giant = s_mission.GetGiant();
     for (const char* side : { "L", "R" })
@@ -115,6 +116,7 @@ void SendKnights(int group)
         knight->WalkPath(EntityRef<Path>::Find(path.c_str()).Get());
         knight->m_guardTarget = giant ? giant->m_handle : GDBHandle();
     }
+    return true;
 }
 
 void WatchKnightTriggers()
@@ -122,8 +124,8 @@ void WatchKnightTriggers()
     if (s_mission.m_giantIndex != 0 && s_mission.m_giantIndex != 1)
         return;
     for (int group = 1; group <= KnightGroups; ++group)
-        if (IsHeroIn(GetKnightTrigger(group).c_str()))
-            return SendKnights(group);
+        if (IsHeroIn(GetKnightTrigger(group).c_str()) && SendKnights(group))
+            break;
 }
 
 void KillKnights(std::initializer_list<int> groups)
@@ -184,9 +186,12 @@ void OnQTEFail(const char*, CeScreen*)
 // "<number>;<name>", of which the number means nothing.
 void OnShowTutorial(const char* data, CeScreen*)
 {
-    const char* const name = data ? strchr(data, ';') : nullptr;
-    for (int i = 0; i < std::ssize(TextNames) && name; ++i)
-        if (_stricmp(name + 1, TextNames[i]) == 0)
+    float number;
+    char name[64];
+    if (!data || sscanf(data, "%f;%63s", &number, name) != 2)
+        return;
+    for (int i = 0; i < std::ssize(TextNames); ++i)
+        if (_stricmp(name, TextNames[i]) == 0)
             ShowTutorial(i);
 }
 
@@ -408,6 +413,13 @@ void RestoreSpells()
     hero->m_loadout.SelectSpell(SPELL_TORPEX, true);
 }
 
+// A retry from a lost fight would be lost at once.
+void SaveState(void* owner)
+{
+    if (s_mission.m_states.m_currentState != M08A_STATE_FAIL)
+        MissionCommon::SaveState(owner);
+}
+
 void LoadState(void* owner)
 {
     MissionCommon::LoadState(owner);
@@ -417,12 +429,13 @@ void LoadState(void* owner)
     case M08A_STATE_WAVE_1:
         s_mission.BringNextGiant();
         break;
-    case M08A_STATE_WAVE_3:
-        KillKnights({ 2 });
-        [[fallthrough]];
     case M08A_STATE_WAVE_2:
         s_mission.m_giantIndex = 0;
         KillKnights({ 3, 4 });
+        LearnTardivia();
+        break;
+    case M08A_STATE_WAVE_3: // no giant is left
+        KillKnights({ 2, 3, 4 });
         LearnTardivia();
         break;
     }
@@ -471,7 +484,7 @@ void Mission08A::Register()
     s_mission.Register(Script, { .m_pfnUpdate = Update,
                                  .m_pfnIsComplete = MissionCommon::IsComplete,
                                  .m_pfnGetStateName = MissionCommon::GetStateName,
-                                 .m_pfnSaveState = MissionCommon::SaveState,
+                                 .m_pfnSaveState = SaveState,
                                  .m_pfnLoadState = LoadState,
                                  .m_pfnSkip = MissionCommon::Skip,
                                  .m_pfnGetHintTexts = GetHintTexts });

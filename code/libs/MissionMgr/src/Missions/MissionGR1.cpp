@@ -33,6 +33,7 @@ constexpr char FirstGuards[] = "M01_SPAWN_B_Guard_1";
 constexpr char CartGuards[] = "M01_SPAWN_B_Guard_2";
 constexpr char LastGuards[] = "M01_SPAWN_C_Guard_1";
 constexpr char StateAfterDoor[] = "M01StateAfterHackDoor";
+constexpr char CartPassed[] = "M01GuardCartPassed";
 constexpr float DialoguePatience = 10;
 constexpr float UsualTime = BankRecord::UsualTime;
 
@@ -46,6 +47,7 @@ struct MissionGR1Record : BankRecord
     bool m_cartAttackDone = false;
     bool m_cartAttackMissed = false;
     bool m_heroWasInCover = false;
+    GDBHandle m_lastSpell; // the hero's, when others began to listen
     int m_stateAfterDoor = GR1_STATE_COMPLETED;
 };
 MissionGR1Record s_mission;
@@ -77,10 +79,15 @@ bool IsHeroAiming()
     return hero && hero->IsInCoverSubState6To8();
 }
 
-bool HasHeroCast()
+GDBHandle GetLastSpell()
 {
     const Player* const hero = PlayerMgr::GetCurrentPlayer();
-    return hero && hero->GetLastCastSpellType() != SPELL_NONE;
+    return hero ? hero->m_castControl.m_lastCastSpell : GDBHandle();
+}
+
+bool HasHeroCast()
+{
+    return GetLastSpell().m_id != s_mission.m_lastSpell.m_id;
 }
 
 void AllowHero(bool PlayerPermissions::*what, bool on)
@@ -104,6 +111,7 @@ void SetUp()
         AllowHero(&PlayerPermissions::m_sprint, false);
     s_mission.m_step = {};
     s_mission.m_time = Now();
+    s_mission.m_lastSpell = GetLastSpell();
 }
 
 // Its hack door leads to that state.
@@ -653,15 +661,16 @@ void SendSearchers()
             guard->m_wandLight = i == 0;
             WalkTo(guard, places[i]);
         }
+    s_mission.m_lastSpell = GetLastSpell();
     PlayScreenMovie("M01_EVENT_C_Guard");
     MoveLid("DO_GR_Cavern2", true);
     KillEntities({ "REG_Dialogue_GR_SD07b" });
 }
 
+// At the latest when the first of them has come to the place that he searches.
 bool IsHeroFound()
 {
-    const Grimcloak2* const guard = GetSpawnedSoldier(LastGuards, 0);
-    return HasHeroCast() || !IsHeroHidden() || IsHeroAiming() || (guard && guard->IsInterrupted());
+    return HasHeroCast() || !IsHeroHidden() || IsHeroAiming() || IsFree(GetSpawnedSoldier(LastGuards, 0));
 }
 
 void AlertSearchers()
@@ -761,6 +770,7 @@ void SaveState(void* owner)
 {
     MissionCommon::SaveState(owner);
     SaveNumber(s_mission, StateAfterDoor, s_mission.m_stateAfterDoor);
+    SaveNumber(s_mission, CartPassed, s_mission.m_cartAttackDone || s_mission.m_cartAttackMissed);
 }
 
 void LoadState(void* owner)
@@ -768,6 +778,7 @@ void LoadState(void* owner)
     MissionCommon::LoadState(owner);
     if (LoadNumber(s_mission, StateAfterDoor) == GR1_STATE_TUTORIAL_SECOND_COVER)
         s_mission.m_stateAfterDoor = GR1_STATE_TUTORIAL_SECOND_COVER;
+    s_mission.m_cartAttackMissed = LoadNumber(s_mission, CartPassed) != 0; // it does not come again
     s_mission.FindCast();
 }
 
