@@ -4,6 +4,7 @@
 #include "SampleData/Content/Sounds.h"
 #include "SampleData/Formats/FontData.h"
 #include "ScreenSets.h"
+#include "StoryTexts.h"
 
 namespace
 {
@@ -336,6 +337,8 @@ void AddTexts(PackWriter& pack)
     Texts texts;
     for (const Texts* group : { &MenuTexts, &KeyNames, &SpellTexts, &Hints, &MissionTexts })
         texts.insert(texts.end(), group->begin(), group->end());
+    const Texts story = GetStoryTexts();
+    texts.insert(texts.end(), story.begin(), story.end());
     for (const StringData& prompt : Prompts)
         texts.push_back({ prompt.m_id, L"[PC_KEY5]: " + prompt.m_text, L"A: " + prompt.m_text });
     for (const std::span<const SpokenLine> lines : { GetSpokenLines(), GetFilmLines() })
