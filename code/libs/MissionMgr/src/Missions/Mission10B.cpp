@@ -186,11 +186,12 @@ void SeparateParty()
     MissionMgr::SaveCheckpointAt("M10B_REG_A_Checkpoint_1");
 }
 
+// Or there already.
 bool AreBothOnTheirWay()
 {
-    const Grimcloak2* const tobbin = GetTobbin();
-    const Grimcloak2* const velmira = GetVelmira();
-    return (!tobbin || tobbin->m_followingPath) && (!velmira || velmira->m_followingPath);
+    const auto isOnHisWay = [](const Grimcloak2* companion)
+    { return !companion || companion->m_followingPath || IsFree(companion); };
+    return isOnHisWay(GetTobbin()) && isOnHisWay(GetVelmira());
 }
 
 int StateBeforeSeparation(void*, std::int32_t phase)
@@ -338,6 +339,8 @@ void CeaseFire()
     KillEntities({ "M10B_REG_TobbinTargetRegion_1", "M10B_REG_VelmiraTargetRegion_1" });
     CreateEntities({ "M10B_REG_LocationTracker_Floor_6" });
     s_mission.m_step.Once(CEASED);
+    if (s_mission.m_step.Has(SENT_ON))
+        return;
     const auto hold = [](Grimcloak2* companion, const char* locator)
     {
         Vec3 place;

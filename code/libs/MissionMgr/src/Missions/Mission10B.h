@@ -4,6 +4,8 @@
 #include "MissionMgr/Mission.h"
 #include "ScriptTools.h"
 
+#include <array>
+
 // The fight down the great marble staircase. Its record, for the script (Mission10B.cpp) and for what brings
 // the enemies in, floor by floor (Mission10BDirector.cpp).
 
@@ -48,7 +50,7 @@ struct StairDirector
     int m_wanted = 0;
     int m_spawned = 0;
     int m_carryOver = 0; // who did not come the last time
-    int m_attempts = 0;
+    int m_attempts = 0;  // frames
     StairSide m_side = STAIR_EAST;
     char m_spawner[64] = {}; // of the request; empty: none chosen yet
 
@@ -61,7 +63,7 @@ private:
     void RequestForFloor();
     void UpdateRequest();
     void ChooseSpawner();
-    void End();
+    void End(int missing);
 };
 
 struct Mission10BRecord : MissionRecord
@@ -82,7 +84,7 @@ struct Mission10BRecord : MissionRecord
     float m_rumbleEnd = 0;
 
     int m_companionKills = 0;
-    GDBHandle m_lastCounted;
+    std::array<GDBHandle, 8> m_counted; // the last of them, while they lie about
 
     int CountEnemies() const; // without the companions who are there
     void UpdateStairs();      // in each frame, whatever the state

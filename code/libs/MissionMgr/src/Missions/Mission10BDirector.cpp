@@ -14,17 +14,11 @@
 namespace
 {
 constexpr int MaxBatch = 16;
+constexpr int MostEnemies = 8;
 
 float Now()
 {
     return g_gameClock.m_totalSeconds;
-}
-
-// Six, and one more for each friend who is not there.
-int GetEnemyCap()
-{
-    const auto companions = g_mission10B.m_companions.Get();
-    return 6 + static_cast<int>(std::ranges::count(companions, nullptr));
 }
 
 bool IsOnWestFloor5()
@@ -136,9 +130,9 @@ void StairDirector::ChooseSpawner()
     CreateEntities({ m_spawner });
 }
 
-void StairDirector::End()
+void StairDirector::End(int missing)
 {
-    m_carryOver = m_wanted - m_spawned;
+    m_carryOver = missing;
     m_request.m_count = m_attempts = 0;
 }
 
@@ -146,20 +140,23 @@ void StairDirector::UpdateRequest()
 {
     if (m_request.m_count < 1)
         return;
-    const int room = GetEnemyCap() - g_mission10B.CountEnemies();
+    ++m_attempts;
+    const int room = MostEnemies - g_mission10B.CountEnemies();
     if (room <= 0)
     {
-        if (++m_attempts > MaxPatience)
-            End();
+        if (m_attempts > MaxPatience)
+            End(m_wanted - m_spawned);
         return;
     }
     if (!*m_spawner)
         ChooseSpawner();
     const Spawner2* const spawner = EntityRef<Spawner2>::Find(m_spawner).Get();
     Spawner2Wave* const wave = spawner ? spawner->m_pCurrentWave : nullptr;
-    if (!wave)
-        return;
-    m_request.m_count = std::min(m_request.m_count, wave->GetMemberCount());
+    const int memberCount = wave ? wave->GetMemberCount() : 0;
+    if (memberCount < std::min(m_request.m_count, room))
+        m_request.m_count = memberCount;
+    if (m_request.m_count < 1)
+        return End(0);
 
     Spawner2Member* free[MaxBatch];
     int freeCount = 0;
@@ -179,8 +176,8 @@ void StairDirector::UpdateRequest()
     }
     m_spawned += batch;
     m_request.m_count -= batch;
-    if (m_request.m_count < 1 || batch == room)
-        End();
+    if (m_request.m_count < 1)
+        End(0);
 }
 
 void StairDirector::Update()
@@ -288,10 +285,11 @@ void Mission10BRecord::WatchLoopingSpawner(const char* name, const char* dialogu
             continue;
         if (soldier->m_health > 0)
             companion->SetForcedTarget(&soldier->m_handle);
-        else if (soldier->m_hitByPlayer && soldier->m_handle.m_id != m_lastCounted.m_id)
+        else if (soldier->m_hitByPlayer &&
+                 !std::ranges::count(m_counted, soldier->m_handle.m_id, &GDBHandle::m_id))
         {
-            m_lastCounted = soldier->m_handle;
-            if (++m_companionKills >= ManyKills)
+            m_counted[m_companionKills++ % m_counted.size()] = soldier->m_handle;
+            if (m_companionKills >= ManyKills)
                 TriggerDialogue(dialogue);
         }
     }
