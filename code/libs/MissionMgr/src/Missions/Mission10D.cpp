@@ -66,10 +66,14 @@ Spawner2* FindSpawner(const char* name)
     return EntityRef<Spawner2>::Find(name).Get();
 }
 
-// Tobbin, Velmira and Gorvath, or those of them who are there, are none.
+int CountEnemiesWithGorvath()
+{
+    return CountEnemies((GetTobbin() != nullptr) + Exists(Velmira));
+}
+
 int CountEnemiesHere()
 {
-    return CountEnemies(1 + Exists(Velmira) + Exists(Gorvath));
+    return CountEnemiesWithGorvath() - Exists(Gorvath);
 }
 
 void Order(std::initializer_list<const char*> trails, std::initializer_list<const char*> spawners)
@@ -91,6 +95,12 @@ bool IsMemberDead(const char* name, int member)
     const Spawner2* const spawner = FindSpawner(name);
     return spawner && (spawner->IsFinished() ||
                        (spawner->m_pCurrentWave && spawner->m_pCurrentWave->IsMemberDead(member)));
+}
+
+bool IsBeaten(const char* name)
+{
+    const Spawner2* const spawner = FindSpawner(name);
+    return spawner && spawner->IsCurrentWaveDead();
 }
 
 bool IsAnyHurt(const char* name)
@@ -257,11 +267,11 @@ void BeginDuel()
     {
         Grimcloak2* const fighter = EntityRef<Grimcloak2>::Find(name).Get();
         const Grimcloak2* const other = EntityRef<Grimcloak2>::Find(opponent).Get();
-        if (!fighter || !other)
+        if (!fighter)
             return;
         fighter->SetType(GC2_TYPE_COVER);
         fighter->m_invulnerable = true;
-        fighter->SetForcedTarget(&other->m_handle);
+        fighter->SetForcedTarget(other ? &other->m_handle : nullptr);
         KeepToCoverIn(fighter, tether);
     };
     join(Velmira, Gorvath, "M10D_REG_A_VelmiraTether");
@@ -314,7 +324,7 @@ void FightFirstGroups(ScriptStep& step)
         if (IsMemberDead(First, 2) && step.Once(FIFTH_SENT))
             Order({ "Flitstride_3_ETL" }, { "M10D_SPAWN_A_5" });
     }
-    if (step.Has(FIFTH_SENT) && IsSpawnerGone(First) && IsSpawnerGone("M10D_SPAWN_A_1_Reinforce") &&
+    if (step.Has(FIFTH_SENT) && IsBeaten(First) && IsBeaten("M10D_SPAWN_A_1_Reinforce") &&
         Exists("M10D_SPAWN_A_5") && !HasSpawnerMembersLeft("M10D_SPAWN_A_5") && step.Once(SIXTH_SENT))
         CreateEntities({ "M10D_SPAWN_A_6" });
     if (!IsHeroIn("M10D_REG_A_SpawnEnemies_2"))
@@ -375,7 +385,8 @@ void BeginFinalPhase()
 void FightLastGroups(ScriptStep& step)
 {
     constexpr float CatchUp = 4;
-    if (!s_mission.m_finalPhase && CountEnemiesHere() < 2)
+    if (!s_mission.m_finalPhase && CountEnemiesWithGorvath() < 2 && !IsSpawnerAtWork("M10D_SPAWN_A_4") &&
+        !IsSpawnerAtWork("M10D_SPAWN_A_7"))
         BeginFinalPhase();
     if (TakeRegion("M10D_REG_KillTheLastGrimcloaks"))
         Clear({ "M10D_SPAWN_A_7" });
