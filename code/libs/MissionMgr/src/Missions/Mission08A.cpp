@@ -136,6 +136,12 @@ void KillKnights(std::initializer_list<int> groups)
 
 // ---- Events
 
+void ReportFailure()
+{
+    if (!std::exchange(s_mission.m_hasFailed, true))
+        MissionMgr::TriggerMissionFailed();
+}
+
 void OnMissionFailed(const char*, CeScreen*)
 {
     if (Giant* const giant = s_mission.GetGiant())
@@ -154,7 +160,7 @@ void OnStartMission(const char*, CeScreen*)
 void OnGiantControl(const char* data, CeScreen*)
 {
     Giant* const giant = s_mission.GetGiant();
-    const auto is = [=](const char* order) { return data && strcmp(data, order) == 0; };
+    const auto is = [=](const char* order) { return data && _stricmp(data, order) == 0; };
     if (!giant)
         return;
     if (is("stomp"))
@@ -178,8 +184,7 @@ void OnQTESuccess(const char*, CeScreen*)
 
 void OnQTEFail(const char*, CeScreen*)
 {
-    s_mission.m_hasFailed = true;
-    MissionMgr::TriggerMissionFailed();
+    ReportFailure();
     SetState(M08A_STATE_FAIL);
 }
 
@@ -350,9 +355,8 @@ int StateQuickTimeEvent(void*, std::int32_t phase)
 
 int StateFail(void*, std::int32_t phase)
 {
-    if (phase == STATE_UPDATE && !OnScreenText::IsShown(OnScreenText::OBJECTIVE) &&
-        !std::exchange(s_mission.m_hasFailed, true))
-        MissionMgr::TriggerMissionFailed();
+    if (phase == STATE_UPDATE && !OnScreenText::IsShown(OnScreenText::OBJECTIVE))
+        ReportFailure();
     return 0;
 }
 
@@ -424,13 +428,14 @@ void LoadState(void* owner)
 {
     MissionCommon::LoadState(owner);
     RestoreSpells();
-    switch (s_mission.m_states.m_currentState)
+    const int state = s_mission.m_states.m_currentState;
+    switch (state)
     {
     case M08A_STATE_WAVE_1:
         s_mission.BringNextGiant();
         break;
     case M08A_STATE_WAVE_2:
-        s_mission.m_giantIndex = 0;
+        s_mission.m_giantIndex = state - M08A_STATE_WAVE_2; // who has fallen last
         KillKnights({ 3, 4 });
         LearnTardivia();
         break;

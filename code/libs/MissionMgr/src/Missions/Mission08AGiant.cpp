@@ -15,6 +15,7 @@
 #include "Player/PlayerMgr.h"
 #include "ScriptTools.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <string>
 
@@ -146,9 +147,8 @@ int StateFight(void*, std::int32_t phase)
 }
 
 // Over a railing that still stands, if there is one. True: to the hero's right.
-bool ChooseRailing()
+bool ChooseRailing(int path)
 {
-    const int path = std::min(s_mission.m_pathIndex, Mission08ARecord::Paths - 1);
     if (path < 1)
     {
         s_mission.m_fallRailing = 0;
@@ -170,10 +170,10 @@ void BeginFall()
     Giant* const giant = s_mission.GetGiant();
     if (!giant)
         return;
-    const bool toRight = ChooseRailing();
+    const int path = std::clamp(s_mission.m_pathIndex, 0, Mission08ARecord::Paths - 1);
+    const bool toRight = ChooseRailing(path);
     char movie[32];
-    snprintf(movie, sizeof movie, "M08A_ETL_GiantDefeat_%c_%d", toRight ? 'R' : 'L',
-             std::min(s_mission.m_pathIndex, Mission08ARecord::Paths - 1) + 1);
+    snprintf(movie, sizeof movie, "M08A_ETL_GiantDefeat_%c_%d", toRight ? 'R' : 'L', path + 1);
     PlayScreenMovie(movie);
     giant->Kill(toRight); // he faces the hero
 }
