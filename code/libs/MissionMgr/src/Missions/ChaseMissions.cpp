@@ -157,7 +157,7 @@ bool HasHeroFallenBack()
 {
     const Player* const hero = PlayerMgr::GetCurrentPlayer();
     const Vec3* const camera = CameraMgr::GetActiveCameraPosition();
-    return hero && camera && GetChaseCamera() &&
+    return hero && camera && GetChaseCamera() && s_chase.m_maxPlayerToCamDist > 0 &&
            Distance(hero->GetPosition(), *camera) > s_chase.m_maxPlayerToCamDist;
 }
 
@@ -241,7 +241,7 @@ void PrepareHero(Player& hero)
         hero.m_loadout.SelectSpell(kind.m_spell, true);
     }
     hero.m_shieldAvailable = 0;
-    hero.m_chase.m_noCasting = !kind.m_pDescriptor;
+    hero.m_chase.m_handsFull = !kind.m_pDescriptor;
 }
 
 // ---- States

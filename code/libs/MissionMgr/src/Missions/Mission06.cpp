@@ -599,7 +599,7 @@ int StateAreaA(void* owner, std::int32_t phase)
 
 int StateAreaB(void* owner, std::int32_t phase)
 {
-    if (phase == STATE_ENTER)
+    if (phase == STATE_ENTER && s_mission.m_subState == 16) // a retry finds him further on
         SendTobbin("Marker_Tobbin");
     return StateArea<StepAreaB>(owner, phase);
 }

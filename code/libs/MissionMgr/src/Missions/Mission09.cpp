@@ -452,15 +452,11 @@ int StateFirstArena(void*, std::int32_t phase)
             GoTo(9);
         break;
     case 9:
-        if (IsTimelineOver("M09_VELMIRA_TIMELINE_1"))
-            GoTo(11);
-        break;
-    case 11:
-        if (Exists("M09_REG_A_BlockerTarget"))
+        if (!IsTimelineOver("M09_VELMIRA_TIMELINE_1"))
             break;
         SetSoldierType(s_mission.m_companions.m_velmira.Get(), GC2_TYPE_COMPANION);
         SetState(M09_STATE_FIRST_MACHINEGUN);
-        GoTo(12);
+        GoTo(10);
         break;
     }
     return 0;

@@ -185,7 +185,7 @@ void FindZoomTarget()
     const bool isLastWave = wave && spawner->m_currentWaveIndex + 1 == std::ssize(spawner->m_waves);
     Spawner2Member* const last = isLastWave ? wave->GetLastRemainingMember() : nullptr;
     if (const Grimcloak2* const soldier = last ? last->GetGrimcloak2() : nullptr;
-        soldier && s_mission.m_zoomTarget.IsNone())
+        soldier && !EntityRef<Grimcloak2>(s_mission.m_zoomTarget).Get())
         s_mission.m_zoomTarget = soldier->m_handle;
 }
 
