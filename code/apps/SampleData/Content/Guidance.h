@@ -15,9 +15,11 @@ LevelData::Node& AddRegion(LevelData& level, const std::string& name, const char
 // What leads the player through a location. Each acts when the hero enters its box. Texts are given by their
 // ids (src/Screens/Texts.cpp).
 
-void AddTip(LevelData& level, const char* text, const RegionBox& box); // shown while he is there
+// Shown while he is there, or until another takes its place. Its region is named "Help:<text>".
+LevelData::Node& AddTip(LevelData& level, const char* text, const RegionBox& box);
 void AddObjective(LevelData& level, const char* text, const RegionBox& box);
-void AddConversation(LevelData& level, const std::string& dialogue, const RegionBox& box); // see Sounds.h
+LevelData::Node& AddConversation(LevelData& level, const std::string& dialogue,
+                                 const RegionBox& box); // see Sounds.h
 
 // After a defeat he stands at the foot of the box, facing along z.
 void AddCheckpoint(LevelData& level, const std::string& name, const RegionBox& box);

@@ -1,10 +1,13 @@
-// The story's second location: the courtyard of the duel, at sundown.
+// The story's second location: the courtyard at sundown, where Gorvath waits.
+#include "SampleData/Content/Bosses.h"
+#include "SampleData/Content/Duels.h"
 #include "SampleData/Content/Effects.h"
 #include "SampleData/Content/Guidance.h"
 #include "SampleData/Content/Locations.h"
 #include "SampleData/Content/Masonry.h"
 #include "SampleData/Content/Props.h"
 #include "SampleData/Content/Sky.h"
+#include "SampleData/Content/Soldiers.h"
 #include "SampleData/Content/Sounds.h"
 #include "SampleData/Content/Surfaces.h"
 #include "SampleData/Content/Things.h"
@@ -70,20 +73,21 @@ void BuildCourt(PackWriter& pack, LevelData& level)
             stone.Pillar(Court.At(side * 11.5f, z), 4.5f);
             stone.Banner(Court.At(side * Court.GetInnerHalfWidth(), z + 4, 4.4f), { -side, 0, 0 });
         }
-        stone.Block(Court.At(side * 6, 23), { 4, 1.15f, 0.6f }, "bricks");
+        for (const Vec3& place : { Court.At(side * 6, 23), Court.At(side * 8.5f, 6) })
+            stone.Block(place, { 4, 1.15f, 0.6f }, "bricks");
     }
     stone.Write(pack, level, "Court");
     AddLamp(level, "LampPassage", 0xA0FFC0, Passage.At(0, 2, 3), 8);
-    PlaceEffect(level, "FlareGate", "flare", Court.At(0, 29, 4.4f));
 }
 
 // Both who fight here have something to hide behind, and something to set off.
 void FurnishCourt(PackWriter& pack, LevelData& level)
 {
+    AddGate(pack, level, "Gate", Court.At(0, 29)); // it stays shut
     for (const auto& [side, name] : { std::pair<float, std::string>(-1, "Left"), { 1, "Right" } })
     {
         AddTorch(pack, level, "Torch" + name, Court.At(side * 2.6f, 28));
-        AddBreakableWall(pack, level, "Wall" + name, Court.At(side * 4.5f, 9));
+        AddBreakableWall(pack, level, "Wall" + name, Court.At(side * 4.5f, 9), 0, 12);
         AddBrazier(pack, level, "Brazier" + name, Court.At(side * 7, 15));
         AddCrate(pack, level, "Crate" + name, Court.At(side * 9, 16.5f), side * 20);
         AddBarrel(pack, level, "Barrel" + name, Court.At(side * 8.6f, 13.6f));
@@ -92,12 +96,121 @@ void FurnishCourt(PackWriter& pack, LevelData& level)
     AddFinds(pack, level, { "Hoofnote_2", "Wireless_2", "Challenge_2" }, Court.At(13, 11), { 0, 0, 8 });
 }
 
-void GuideThrough(LevelData& level)
+constexpr char Gorvath[] = "Gorvath";
+constexpr char Places[] = "Court";
+constexpr char SquadPlaces[] = "Squad";
+
+// The fight has three parts, each until his health is down to a mark.
+struct Part
 {
-    AddObjective(level, "CHP_8_M10C_GTE", Court.Between(0, 8));
-    AddDialogue(level, "Unease", { { "Player_Actor", "COURTYARD_QUIET" } });
-    AddConversation(level, "Unease", Court.Between(8, 12));
-    AddGoal(level, "WayOut", Passage.Between(3, 6));
+    const char* m_pStage;
+    int m_health; // of its end
+    const char* m_pTip;
+    const char* m_pSpeaker;
+    const char* m_pLine;
+    std::vector<std::string> m_soldiers;
+};
+
+const std::vector<Part>& GetParts()
+{
+    static const std::vector<Part> parts = {
+        { "Stage1", 1100, "CHP_12_QVT_SICBS", "Player_Actor", "DUEL_ANSWER" },
+        { "Stage2", 550, "TIP_FALL", Gorvath, "DUEL_CALL", { "Duel_1", "Duel_2" } },
+        { "Stage5", 0, "CHP_12_QVT_TCEBM", Gorvath, "DUEL_RAGE", { "Duel_3", "Duel_4" } },
+    };
+    return parts;
+}
+
+void PlaceFighters(PackWriter& pack, LevelData& level)
+{
+    DefineBoss(pack, level, Gorvath)
+        .Change("Health", 1600.0f)
+        .Set("Creation", "Immediate")
+        .SetPlace(Court.At(0, 20), 180);
+    for (const Part& part : GetParts())
+        for (const std::string& soldier : part.m_soldiers)
+            DefineSoldier(pack, level, soldier);
+    AddBossPlaces(level, Places,
+                  { Court.At(0, 18), Court.At(-5.5f, 18.5f), Court.At(5.5f, 18.5f), Court.At(-10, 10.5f),
+                    Court.At(10, 10.5f), Court.At(0, 25) });
+    AddBossPlaces(level, SquadPlaces,
+                  { Court.At(-9, 27), Court.At(9, 27), Court.At(-12.5f, 19), Court.At(12.5f, 19),
+                    Court.At(-5.5f, 26), Court.At(5.5f, 26) });
+}
+
+void TeachGorvath(LevelData& level)
+{
+    const auto add = [&level](const char* stage, std::vector<std::string> states) -> LevelData::Node&
+    {
+        states.insert(states.begin(), "FlitstrideFly");
+        states.push_back("Finish");
+        return AddBossSequence(level, Gorvath, Places, stage, states);
+    };
+    add("Stage1", { "AttackLight", "SideStep", "AttackLight" });
+    add("Stage1", { "AttackLight", "Taunt" });
+    add("Stage2", { "AttackMedium", "SideStep", "AttackLight" });
+    add("Stage2", { "AttackLight", "AttackLight", "Taunt" });
+    add("Stage5", { "AttackLarge", "AttackLight", "Taunt" });
+    add("Stage5", { "AttackMedium", "AttackMedium", "Taunt" });
+    add("Stage5", { "AttackLarge", "AttackLarge" }).Set("PlayerInCover", "Yes");
+}
+
+void AddTalk(LevelData& level, const std::string& speaker, const char* line)
+{
+    AddDialogue(level, line, { { speaker, line } });
+    AddConversation(level, line, Court.Between(0, Court.GetLength()))
+        .Change("Creation", "OnDemand")
+        .Change("ActorsMaxDistance", 60.0f);
+}
+
+// For a while, or until the next one.
+void AddBattleTip(LevelData& level, const char* text)
+{
+    AddTip(level, text, Court.Between(0, Court.GetLength()))
+        .Change("Creation", "OnDemand")
+        .Change("TimeToDisplay", 15.0f);
+}
+
+void LeadDuel(LevelData& level)
+{
+    constexpr float Greeting = 3.2f; // by then the mission has chosen the kind of his soldiers
+    constexpr float LeastHealth = 60;
+    AddTalk(level, Gorvath, "DUEL_GREETING");
+    ScriptData script(level, "DuelScript");
+    DuelScript duel(script, Gorvath);
+    script.Line("StartChallengeTimer")
+        .Spawn("Talk:DUEL_GREETING")
+        .Line("WaitForTime", Greeting)
+        .Line("ShowText", "CHP_8_M10C_DG", 0.0f, false)
+        .Line("MusicEvent", "Music_Battle");
+    duel.SetUp({ { "Torpex_Kestrin", "AttackLight" },
+                 { "Dolorix_Kestrin_Light", "AttackMedium" },
+                 { "Ignivex_Kestrin", "AttackLarge" },
+                 { "Aegisca_Kestrin", "Defend", 4 },
+                 { "Aegisca_Kestrin", "Repel", 4 } },
+               Places);
+    for (const Part& part : GetParts())
+    {
+        const std::string round = std::string("Round:") + part.m_pStage;
+        AddTalk(level, part.m_pSpeaker, part.m_pLine);
+        AddBattleTip(level, part.m_pTip);
+        script.Spawn(std::string("Talk:") + part.m_pLine).Spawn(std::string("Help:") + part.m_pTip);
+        if (part.m_health == 0) // the blow that fells him is yet to come
+            script.Line("GotoIfNPCHealth", Gorvath, "Greater", static_cast<int>(LeastHealth), "Last")
+                .Line("SetNPCHealth", Gorvath, LeastHealth)
+                .Line("Label", "Last");
+        duel.SetStage(part.m_pStage);
+        if (!part.m_soldiers.empty())
+            duel.CallSquad({ part.m_soldiers, SquadPlaces, 2 });
+        script.Line("Label", round);
+        duel.Attack();
+        script.Line("GotoIfNPCHealth", Gorvath, "Greater", part.m_health, round);
+    }
+    duel.RemoveSquad();
+    script.Line("MusicEvent", "Music_Victory")
+        .Line("WaitForTime", 2.5f)
+        .Send("MissionComplete", "")
+        .Ending("End");
 }
 }
 
@@ -115,7 +228,10 @@ void AddCourtyard(PackWriter& pack)
     AddEveningSky(pack, level, Court.At(0, 15), { -0.7f, 0.15f, -0.3f });
     BuildCourt(pack, level);
     FurnishCourt(pack, level);
-    GuideThrough(level);
+    AddDifficulties(level);
+    PlaceFighters(pack, level);
+    TeachGorvath(level);
+    LeadDuel(level);
     AddNavigation(pack, level, "world/courtyard", { Court.At(-15, 0, -1), Passage.At(15, 6, 2.5f), Start });
     level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/courtyard"));
     AddVideoMission(pack);

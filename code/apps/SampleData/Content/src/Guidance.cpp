@@ -15,9 +15,10 @@ LevelData::Node& AddRegion(LevelData& level, const std::string& name, const char
     return AddRegion(level, name, type, box.m_position, box.m_size);
 }
 
-void AddTip(LevelData& level, const char* text, const RegionBox& box)
+LevelData::Node& AddTip(LevelData& level, const char* text, const RegionBox& box)
 {
-    AddText(level, "Help", text, box).Set("KillOnExit", true).Set("TimeToDisplay", 30.0f);
+    constexpr float AsLongAsItTakes = 600;
+    return AddText(level, "Help", text, box).Set("KillOnExit", true).Set("TimeToDisplay", AsLongAsItTakes);
 }
 
 void AddObjective(LevelData& level, const char* text, const RegionBox& box)
@@ -25,9 +26,9 @@ void AddObjective(LevelData& level, const char* text, const RegionBox& box)
     AddText(level, "Objective", text, box).SetText("TriggerOnce", "true");
 }
 
-void AddConversation(LevelData& level, const std::string& dialogue, const RegionBox& box)
+LevelData::Node& AddConversation(LevelData& level, const std::string& dialogue, const RegionBox& box)
 {
-    AddRegion(level, "Talk:" + dialogue, "Region_TriggerDialogue", box)
+    return AddRegion(level, "Talk:" + dialogue, "Region_TriggerDialogue", box)
         .SetText("TriggerOnce", "true")
         .Set("EnterConversation", dialogue)
         .Set("ActorsMaxDistance", 15.0f)

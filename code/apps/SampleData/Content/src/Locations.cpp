@@ -20,6 +20,28 @@ void AddMission(PackWriter& pack, const std::string& name, const Vec3& start)
     WriteMission(pack, mission, name);
 }
 
+void AddDifficulties(LevelData& level)
+{
+    constexpr struct
+    {
+        const char* m_pKey;
+        float m_levels[3]; // easy, normal, hard
+    } settings[] = {
+        { "PlayerHealth", { 450, 300, 220 } },
+        { "PlayerRegenDelay", { 3, 5, 6 } },
+        { "PlayerDamageMultiplier", { 0.6f, 1, 1.4f } },
+        { "PlayerShieldDamageMultiplier", { 0.6f, 1, 1.4f } },
+        { "EnemyScatterAmount", { 3, 2, 1 } },
+    };
+    LevelData::Node& node = level.Add("DifficultyModifier");
+    for (int i = 0; i < 3; ++i)
+    {
+        node.Set(NameKey::MakeIndexed("Difficulty", i), i);
+        for (const auto& setting : settings)
+            node.Set(NameKey::MakeIndexed(setting.m_pKey, i), setting.m_levels[i]);
+    }
+}
+
 void AddVideoMission(PackWriter& pack)
 {
     LevelData mission;

@@ -93,9 +93,17 @@ void AddMusic(SoundPackages& sound)
     SoundBank& music = sound.Bank("Music");
     music.Event("Stop_FE_Music").Stop("MenuTune", 1500);
     music.Sound("GameTune", "Score", Perform(GameTune, 4)).Gain(0.7f).Streamed().Loop();
-    music.Event("Music_Play").Stop("GameTune", 1000).Play("GameTune", 2000);
-    music.Event("Music_Stop").Stop("GameTune", 1000);
-    music.Event("Music_Death").Stop("GameTune", 300);
+    music.Sound("BattleTune", "Score", Perform(GameTune, 1.6f)).Gain(0.7f).Streamed().Loop();
+    // On whichever object each was begun.
+    const auto change = [&](const char* event, int fade) -> auto&
+    {
+        return music.Event(event).StopEverywhere("GameTune", fade).StopEverywhere("BattleTune", fade);
+    };
+    for (const char* event : { "Music_Play", "Music_Calm" })
+        change(event, 1000).Play("GameTune", 2000);
+    change("Music_Battle", 400).Play("BattleTune");
+    change("Music_Stop", 1000);
+    change("Music_Death", 300);
     music.EventSound("Music_Death", "Score",
                      Echoed(Melody("A4 F4 E4 D4", 0.4f, Pluck, 2) + Pad(Pitch("D3"), 3) * 0.5f));
     music.EventSound("Music_Combat_Sting", "Score",

@@ -9,6 +9,7 @@ constexpr float Aldren = 140;
 constexpr float Companion = 230;
 constexpr float Narrator = 105;
 constexpr float Grimcloak = 90;
+constexpr float Gorvath = 75;
 
 // A "-" in an id would end it as a subtitle's.
 constexpr SpokenLine Lines[] = {
@@ -19,6 +20,10 @@ constexpr SpokenLine Lines[] = {
     { "TAUNT_WAND", Grimcloak, "Drop your wand!" },
     { "TAUNT_ALONE", Grimcloak, "Nobody will come for you!" },
     { "TAUNT_OVER", Grimcloak, "It is over, boy!" },
+    { "DUEL_GREETING", Gorvath, "You should have stayed behind your walls." },
+    { "DUEL_ANSWER", Aldren, "So should you." },
+    { "DUEL_CALL", Gorvath, "Grimcloaks! To me!" },
+    { "DUEL_RAGE", Gorvath, "Enough! Burn with your castle!" },
 };
 
 constexpr SpokenLine FilmLines[] = {

@@ -227,6 +227,8 @@ const Texts MissionTexts = {
     { "CHP_8_M10C_CTBH", L"Cross the battlements to the hall" },
     { "CHP_8_M10C_CADE", L"Clear the way of foes" },
     { "CHP_8_M10C_GTE", L"Get to the exit" },
+    { "CHP_8_M10C_DG", L"Defeat Gorvath" },
+    { "TIP_FALL", L"Fire throws him off his feet." },
     { "CHP_MIS_GRVT", L"Gorvath" },
     { "CHP_MIS_SEVN", L"Sevrine" },
     { "FE_CLG_R_ACC_VAL", L"[ACC_VAL] s less" },
