@@ -114,8 +114,8 @@ struct Part
 const std::vector<Part>& GetParts()
 {
     static const std::vector<Part> parts = {
-        { "Stage1", 1100, "CHP_12_QVT_SICBS", "Player_Actor", "DUEL_ANSWER" },
-        { "Stage2", 550, "TIP_FALL", Gorvath, "DUEL_CALL", { "Duel_1", "Duel_2" } },
+        { "Stage1", 1400, "CHP_12_QVT_SICBS", "Player_Actor", "DUEL_ANSWER" },
+        { "Stage2", 700, "TIP_FALL", Gorvath, "DUEL_CALL", { "Duel_1", "Duel_2" } },
         { "Stage5", 0, "CHP_12_QVT_TCEBM", Gorvath, "DUEL_RAGE", { "Duel_3", "Duel_4" } },
     };
     return parts;
@@ -124,7 +124,7 @@ const std::vector<Part>& GetParts()
 void PlaceFighters(PackWriter& pack, LevelData& level)
 {
     DefineBoss(pack, level, Gorvath)
-        .Change("Health", 1600.0f)
+        .Change("Health", 2000.0f)
         .Set("Creation", "Immediate")
         .SetPlace(Court.At(0, 20), 180);
     for (const Part& part : GetParts())
@@ -184,8 +184,8 @@ void LeadDuel(LevelData& level)
         .Line("ShowText", "CHP_8_M10C_DG", 0.0f, false)
         .Line("MusicEvent", "Music_Battle");
     duel.SetUp({ { "Torpex_Kestrin", "AttackLight" },
-                 { "Dolorix_Kestrin_Light", "AttackMedium" },
-                 { "Ignivex_Kestrin", "AttackLarge" },
+                 { "Dolorix_Gorvath", "AttackMedium" },
+                 { "Ignivex_Gorvath", "AttackLarge" },
                  { "Aegisca_Kestrin", "Defend", 4 },
                  { "Aegisca_Kestrin", "Repel", 4 } },
                Places);

@@ -68,7 +68,9 @@ const Spell Spells[] = {
         { "KnockDown", 1 }, { "BlastRadius", 3 }, { "CoreRadius", 1 }, { "BlastDamage", 60 },
         { "MaxShots", 1 }, { "Cooldown", 3 } },
       { { "Ignivex_Aldren" }, { "Ignivex_Grimcloak", Called }, { "Ignivex_Companion" }, { "Ignivex_Dallin" },
-        { "Ignivex_Gloomshard" }, { "Ignivex_Kestrin" } } },
+        { "Ignivex_Gloomshard" }, { "Ignivex_Kestrin" },
+        { "Ignivex_Gorvath", { { "Speed", 24 }, { "Damage", 20 }, { "BlastRadius", 2.5f },
+                               { "BlastDamage", 30 } } } } },
 
     { "Dolorix", 0xFFD040FF, { "spell_wand" }, { "spell_needle", "Play_Dolorix" },
       { "spell_pop", "Play_Dolorix_Hit" },
@@ -77,7 +79,7 @@ const Spell Spells[] = {
       { { "Dolorix_Aldren", { { "MinSpread", 1 }, { "MaxSpread", 8 } } }, { "Dolorix_Grimcloak" },
         { "Dolorix_HeavyMG" }, { "Dolorix_Mobile_HMG" },
         { "Dolorix_Dallin" }, { "Dolorix_Gloomshard" }, { "Dolorix_Kestrin_Light" },
-        { "Dolorix_Kestrin_Heavy" } } },
+        { "Dolorix_Kestrin_Heavy" }, { "Dolorix_Gorvath", { { "Damage", 5 } } } } },
 
     { "Tardivia", 0xFF3350FF, { "spell_charge", "Play_SpellCharge", "Stop_SpellCharge" },
       { "spell_wisp", "Play_Tardivia" }, { "spell_bubble", "Play_Tardivia_Hit" },
