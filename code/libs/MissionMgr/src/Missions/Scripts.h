@@ -160,10 +160,3 @@ struct Mission06B
     static void Register();
     static void Start();
 };
-
-// Holds the place of those that are not built: their locations run without a script.
-struct NoScript
-{
-    static void Register() {}
-    static void Start() {}
-};
