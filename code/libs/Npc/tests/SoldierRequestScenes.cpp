@@ -111,6 +111,15 @@ TEST_F(SoldierRequestScene, HeTakesCoverAndGivesItUpForTheNextRequest)
     EXPECT_TRUE(Friend().m_coverPoint.IsNone());
 }
 
+TEST_F(SoldierRequestScene, HeDoesNotWaitForWhoIsGone)
+{
+    EnterYard();
+    Friend().RequestFollowToPos({ 0, 0, 6 }, Hero().m_handle, 1);
+    ASSERT_TRUE(RunUntil([] { return Friend().m_actions.m_move.m_holdOnArrival; }, 15));
+    TargetMgr::UnregisterTarget(&Hero().m_handle);
+    EXPECT_TRUE(RunUntil([] { return !Friend().IsScriptedRequestBusy(); }, 15));
+}
+
 TEST_F(SoldierRequestScene, TheGuideWaitsTurnsRoundAndFetchesTheHero)
 {
     EnterYard({ 0, 0, -8 });

@@ -240,17 +240,27 @@ TEST_F(SoldierScene, WhoWasSentAwayDoesNotReturn)
     Soldier& soldier = Get("Leaver");
     soldier.m_arrive.m_kind = FlitstrideKind::Land;
     soldier.m_arrive.m_position = { 4, 0, 4 };
-    soldier.m_leave.m_mode = DisflitstrideMode::ToReturn;
-    soldier.StartDisflitstride();
+    const auto startTeleport = [&]
+    {
+        soldier.m_leave.m_mode = DisflitstrideMode::ToReturn;
+        soldier.SetState(GC2_STATE_DISFLITSTRIDE);
+    };
+    startTeleport();
     ASSERT_TRUE(RunUntil([&] { return soldier.GetState() == GC2_STATE_FLITSTRIDE; }, 3));
     ASSERT_TRUE(RunUntil([&] { return soldier.GetState() == GC2_STATE_IDLE; }, 3));
     EXPECT_LT(Distance(soldier.GetPosition(), { 4, 0, 4 }), 0.5f);
 
-    soldier.StartDisflitstride();
+    startTeleport();
     Run(0.2f);
-    soldier.SetType(GC2_TYPE_SCRIPTED); // as a script does that asks all to leave
+    soldier.SetType(GC2_TYPE_SCRIPTED); // as a script does that asks all to leave, again and again
     soldier.KnockBackFrom({});
-    EXPECT_TRUE(RunUntil([] { return !Exists("Leaver"); }, 5));
+    const auto isGone = []
+    {
+        if (Exists("Leaver"))
+            Get("Leaver").StartDisflitstride();
+        return !Exists("Leaver");
+    };
+    EXPECT_TRUE(RunUntil(isGone, 5));
 }
 
 TEST_F(SoldierScene, OnTheHardestLevelHeHasOtherSettingsInHisOwnPlace)

@@ -320,14 +320,12 @@ void GiveVoice(Soldier& soldier, const NamedData& node)
 
 bool IsSpaceTaken(const Matrix44& world)
 {
-    constexpr float Height = 1;
-    constexpr Vec3 HalfExtents = { 0.6f, 0.5f, 0.6f };
     VolumeQueryResult* const found = PhysIntersect::AllocVolumeResult();
     const bool isTaken =
         found && PhysIntersect::BoxQueryType(found, PHYS_STATIC | PHYS_DYNAMIC,
-                                             { world.GetTranslation() + WorldUp * Height,
+                                             { world.GetTranslation() + WorldUp * Soldier::BodyBoxHeight,
                                                { world.GetRow(0), world.GetRow(1), world.GetRow(2) },
-                                               HalfExtents });
+                                               Soldier::BodyBoxHalfExtents });
     if (found)
         PhysIntersect::FreeVolumeResult(found);
     return isTaken;
@@ -686,7 +684,7 @@ void Grimcloak2::SetType(GC2_TYPE type)
     m_type = type;
     soldier.SelectTypeAttackSpell();
     const GC2_STATE next = type == GC2_TYPE_SCRIPTED ? GC2_STATE_SCRIPTED : GC2_STATE_IDLE;
-    if (soldier.m_actions.m_current == GC2_ACTION_HOPFLITSTRIDE_TO_COVER)
+    if (IsActionRunning(GC2_ACTION_HOPFLITSTRIDE_TO_COVER))
     {
         soldier.m_stateAfterHop = next;
         return;

@@ -48,6 +48,9 @@ enum class FlitstrideKind : std::int32_t
 // clock's: unscaled where he acts and shoots, scaled where he comes, falls and goes.
 struct Soldier : Grimcloak2
 {
+    static constexpr float BodyBoxHeight = 1; // metres, of its centre above his feet
+    static constexpr Vec3 BodyBoxHalfExtents = { 0.6f, 0.5f, 0.6f };
+
     // ---- What he knows
 
     TargetSensor m_targetSensor;

@@ -116,9 +116,8 @@ void UpdateHoldAndShoot(Soldier& soldier)
         soldier.ReleaseAttack();
 }
 
-bool StartHold(Soldier& soldier)
+bool StartHold(Soldier&)
 {
-    soldier.m_actions.m_holdReady = true;
     return true;
 }
 
@@ -126,14 +125,8 @@ void UpdateHold(Soldier& soldier)
 {
     constexpr float TurnRate = 360;
     soldier.m_movement.m_turnRate = TurnRate;
-    soldier.m_movement.Stand(soldier.m_actions.m_holdReady ? GC2_MOVETREE_LOCO_READYIDLE
-                                                           : GC2_MOVETREE_LOCO_IDLE);
+    soldier.m_movement.Stand(GC2_MOVETREE_LOCO_READYIDLE);
     FaceTarget(soldier);
-}
-
-bool StartHoldScripted(Soldier&)
-{
-    return true;
 }
 
 void UpdateHoldScripted(Soldier& soldier)
@@ -729,7 +722,7 @@ struct Action
 constexpr Action Actions[] = {
     { StartHoldAndShoot, UpdateHoldAndShoot },
     { StartHold, UpdateHold },
-    { StartHoldScripted, UpdateHoldScripted },
+    { StartHold, UpdateHoldScripted },
     { StartRandMove, UpdateRandMove },
     { StartGotoObjective, UpdateGotoObjective },
     { StartGotoLos, UpdateGotoLos },

@@ -109,7 +109,6 @@ struct SoldierActions
     float m_holdLength = 0;
 
     std::array<bool, GC2_ACTION_SHOOTING> m_running = {}; // by action; those of attacks are the attacks' own
-    bool m_holdReady = true;
     bool m_holdImmovable = false;
     struct
     {

@@ -183,7 +183,9 @@ void Grimcloak2::StartDisflitstride()
 {
     Soldier& soldier = Soldier::Of(this);
     soldier.DropEverything();
-    if (GetState() != GC2_STATE_DISFLITSTRIDE)
+    if (soldier.m_leave.m_mode == DisflitstrideMode::ToReturn) // he was only on his way elsewhere
+        soldier.m_leave.m_mode = DisflitstrideMode::ForGood;
+    if (GetState() != GC2_STATE_DISFLITSTRIDE && GetState() != GC2_STATE_DEAD)
         soldier.SetState(GC2_STATE_DISFLITSTRIDE);
 }
 

@@ -5,6 +5,7 @@
 #include "Npc/NpcSwitches.h"
 #include "Npc/src/Grimcloak2/Soldier.h"
 #include "gfx/GfxFont.h"
+#include "gfx/GfxUtils.h"
 
 #include <algorithm>
 #include <iterator>
@@ -51,6 +52,26 @@ constexpr const char* TypeNames[] = {
 };
 static_assert(std::size(TypeNames) == GC2_TYPE_COUNT);
 
+constexpr const char* RequestNames[] = {
+    "None",
+    "GC2_SCRIPTED_REQUEST_MOVETOPOS",
+    "GC2_SCRIPTED_REQUEST_FOLLOWTOPOS",
+    "GC2_SCRIPTED_REQUEST_HOLDPOS",
+    "GC2_SCRIPTED_REQUEST_KILL",
+    "GC2_SCRIPTED_REQUEST_DISFLITSTRIDEAWAY",
+    "GC2_SCRIPTED_REQUEST_MOVETOCOVER",
+    "GC2_SCRIPTED_REQUEST_HOLDCOVER",
+    "GC2_SCRIPTED_REQUEST_AEGISCA",
+    "GC2_SCRIPTED_REQUEST_IDLE",
+    "GC2_SCRIPTED_REQUEST_PLAY_ANIMATION",
+    "GC2_SCRIPTED_REQUEST_PLAY_TIMELINE",
+    "GC2_SCRIPTED_REQUEST_FLITSTRIDE_TO_SPECIFIC_LOCATION",
+    "GC2_SCRIPTED_ESCORT_ALONG_PATH",
+    "GC2_SCRIPTED_REQUEST_CAST_SPELL",
+    "GC2_SCRIPTED_REQUEST_RESERAVO",
+};
+static_assert(std::size(RequestNames) == GC2_SCRIPTED_REQUEST_COUNT);
+
 constexpr const char* EscortNames[] = {
     "WaitStart", "Leading", "Waiting", "Backtrack", "Chasing", "BackingUp"
 };
@@ -88,6 +109,8 @@ private:
 // What keeps him from getting anywhere.
 void DrawLabels(const Soldier& soldier)
 {
+    GfxUtils::DrawBoxLocked(WorldUp * Soldier::BodyBoxHeight, Soldier::BodyBoxHalfExtents,
+                            soldier.m_bodyBoxClear ? Green : Red, &soldier.m_worldMatrix);
     constexpr float Radius = 0.25f;
     Vec3 place = soldier.GetPosition() + WorldUp * 2;
     const auto mark = [&](std::uint32_t colour, const char* label)
@@ -149,10 +172,7 @@ void PrintActions(const Soldier& soldier)
                 ToText(soldier.m_debug.m_shotTested && !soldier.m_debug.m_shotBlocked));
 
     panel.Print("State: %s", StateNames[soldier.GetState()]);
-    if (soldier.m_scriptedRequest.m_id == GC2_SCRIPTED_REQUEST_NONE)
-        panel.Print("Cur Request: None");
-    else
-        panel.Print("Cur Request: %d", soldier.m_scriptedRequest.m_id);
+    panel.Print("Cur Request: %s", RequestNames[soldier.m_scriptedRequest.m_id]);
     if (actions.m_current != GC2_ACTION_NONE)
         panel.Print("Cur Action: %s", ActionNames[actions.m_current]);
     panel.Print("Action: %0.2f/%0.2f", g_gameClock.m_totalSeconds - actions.m_startTime,
@@ -161,8 +181,13 @@ void PrintActions(const Soldier& soldier)
     panel.Print("Cover State: %s", CoverNames[soldier.GetCoverState()]);
     panel.Print("isShooting = %s isReadyToShoot = %s", ToText(soldier.IsShooting()),
                 ToText(soldier.IsAttackWaiting()));
-    if (const SpellAttack* const attack = soldier.GetAttack())
-        panel.Print("Torpex State: %s (%d)", attack->GetStateName(), attack->m_running);
+    const SpellAttack& torpex = actions.m_attacks[ATTACK_TORPEX];
+    const SpellAttack::Burst& burst = torpex.m_burst;
+    panel.Print("Torpex State: %s", torpex.GetStateName());
+    panel.Print("isShootingTorpex: %d", torpex.m_running);
+    panel.Print("Count: %d", burst.m_shotsLeft);
+    panel.Print("Time till next burst: %2.6f/%2.6f", burst.m_secondsToNext, burst.m_interval);
+    panel.Print("Time till next shot: %2.6f/%2.6f", burst.m_secondsSinceShot, burst.m_nextShotInterval);
 
     panel.Print("LocoType: %s", movement.GetLocoModeName());
     panel.Print("Anim state: %s", soldier.m_pAnimObj ? soldier.m_pAnimObj->GetCurrentStateName(-1) : "NULL");
@@ -176,6 +201,8 @@ void PrintActions(const Soldier& soldier)
 
 bool IsListening(const Soldier& soldier)
 {
+    if (soldier.m_movement.m_hitLayerActive)
+        return false;
     switch (soldier.m_actions.m_current)
     {
     case GC2_ACTION_HOLD_AND_SHOOT:

@@ -303,7 +303,7 @@ void LieOrRise(Soldier& soldier)
                                      : DisflitstrideMode::ForGood;
         return soldier.SetState(GC2_STATE_DISFLITSTRIDE);
     }
-    if (RisesAgain(soldier))
+    if (soldier.m_down.m_reason >= KnockOutReason::FriendDown)
         soldier.m_health = soldier.m_maxHealth;
     if (soldier.m_ko.m_active)
         soldier.m_ko.m_kind = KO_GET_UP;
@@ -498,7 +498,10 @@ int Soldier::StateSaxifexShock(void* owner, std::int32_t phase)
     else if (phase == STATE_UPDATE && soldier.m_movement.m_shockEnded)
         soldier.SetState(GC2_STATE_IDLE);
     else if (phase == STATE_EXIT)
+    {
+        soldier.m_movement.m_shockRequest = false; // a hit may have come before it
         soldier.m_nearMiss.m_nextTime = g_gameClock.m_scaledTotalSeconds + soldier.m_nearMiss.m_cooldown;
+    }
     return 0;
 }
 

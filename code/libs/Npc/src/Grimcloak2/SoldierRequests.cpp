@@ -124,11 +124,14 @@ int StateFollowToPos(void* owner, std::int32_t phase)
     {
         request.m_timer = 0;
         request.m_followPhase = Begin;
+        soldier.m_places.m_used = Soldier::SELECT_NEAR_PLAYER;
+        soldier.m_lookAt.m_angleLimit = WidestLook;
         return 0;
     }
     const TargetEntry* const target = TargetMgr::FindTarget(&request.m_followed);
     if (!target)
     {
+        soldier.StopActions(); // or he would go on waiting
         soldier.EndScriptedRequest();
         return 0;
     }
@@ -435,7 +438,6 @@ void StartHolding(Soldier& soldier)
         return;
     soldier.ResetActions();
     soldier.m_actions.m_running[action] = true;
-    soldier.m_actions.m_holdImmovable = false;
 }
 
 void ShootByScript(Soldier& soldier)

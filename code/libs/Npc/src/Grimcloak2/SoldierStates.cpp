@@ -91,7 +91,7 @@ int StateScripted(void* owner, std::int32_t phase)
     Soldier& soldier = Soldier::Of(owner);
     if (phase == STATE_UPDATE)
     {
-        soldier.m_actions.m_holdReady = true;
+        soldier.m_actions.m_holdImmovable = true; // nobody pushes him from his mark
         soldier.m_requestState.Update();
         soldier.RunScriptedRequest();
     }

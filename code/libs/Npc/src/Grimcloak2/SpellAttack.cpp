@@ -4,12 +4,10 @@
 #include "Entity/GameEffect.h"
 #include "GameDB/EntityRef.h"
 #include "GameSys/GameTimer.h"
-#include "GameUtils/DebugShapes.h"
 #include "GameUtils/GameUtils.h"
 #include "Npc/src/Grimcloak2/Soldier.h"
 #include "Spells/HitMessage.h"
 #include "Spells/SpellsMgr.h"
-#include "gfx/GfxFont.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -539,16 +537,4 @@ const char* SpellAttack::GetStateName() const
                                                         "TorpexStateWaitShoot", "TorpexStateCasting",
                                                         "TorpexStateCasting" };
     return m_states.m_currentState >= 0 ? Names[m_states.m_currentState] : "";
-}
-
-void SpellAttack::DrawDebugText(int x, int y) const
-{
-    constexpr std::uint32_t Green = 0xFF00FF00;
-    PlaceDebugText(x, y, Green);
-    GfxFont::Printf("Count: %d", m_burst.m_shotsLeft);
-    PlaceDebugText(x, y + 10, Green);
-    GfxFont::Printf("Time till next burst: %2.6f/%2.6f", m_burst.m_secondsToNext, m_burst.m_interval);
-    PlaceDebugText(x, y + 20, Green);
-    GfxFont::Printf("Time till next shot: %2.6f/%2.6f", m_burst.m_secondsSinceShot,
-                    m_burst.m_nextShotInterval);
 }

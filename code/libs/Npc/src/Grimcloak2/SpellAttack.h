@@ -65,5 +65,4 @@ struct SpellAttack
     void Update(); // once in each frame in which he acts, also while it does not run
 
     const char* GetStateName() const;
-    void DrawDebugText(int x, int y) const; // of its bursts
 };
