@@ -78,6 +78,7 @@ public:
     static int StateCompleted(void* owner, std::int32_t phase);
     static int StateFail(void* owner, std::int32_t phase); // once the objective's text is gone
 
+    // Nothing without such a locator.
     static void MoveToCoverAtLocator(Grimcloak2* soldier, const NameKey& locator);
     static void MoveToLocator(const NameKey& locator, Grimcloak2* soldier); // a scripted one only
 };

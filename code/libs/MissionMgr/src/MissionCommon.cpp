@@ -15,13 +15,6 @@ MissionRecord& GetRecord(void* owner)
 {
     return *static_cast<MissionRecord*>(owner);
 }
-
-Vec3 GetLocatorPosition(const NameKey& locator)
-{
-    Vec3 position = {};
-    GetCreationTransform(locator, &position);
-    return position;
-}
 }
 
 void MissionRecord::Register(const MissionScript& script, const MissionCallbacks& callbacks)
@@ -120,11 +113,12 @@ int MissionCommon::StateFail(void*, std::int32_t phase)
 
 void MissionCommon::MoveToCoverAtLocator(Grimcloak2* soldier, const NameKey& locator)
 {
-    soldier->RequestMoveToCover(GetLocatorPosition(locator));
+    if (Vec3 position; GetCreationTransform(locator, &position))
+        soldier->RequestMoveToCover(position);
 }
 
 void MissionCommon::MoveToLocator(const NameKey& locator, Grimcloak2* soldier)
 {
-    if (soldier->IsScripted())
-        soldier->RequestMoveToPos(GetLocatorPosition(locator));
+    if (Vec3 position; soldier->IsScripted() && GetCreationTransform(locator, &position))
+        soldier->RequestMoveToPos(position);
 }

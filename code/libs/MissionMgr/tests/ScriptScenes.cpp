@@ -72,10 +72,13 @@ struct PlayedMission
 const PlayedMission Missions[] = {
     { "mis_03_fennickvale_pt1", R"(
         cast NPC_M03_Tobbin:TOBBIN_FINALE NPC_M03_Velmira:VELMIRA_FINALE
+        soldiers REG_Outskirts_SPAWNER_A
         pass M03_STATE_OUTSKIRTS
+        wait 0.1
         fire M03_CataIntro
         wait 9.5
         state M03_STATE_OUTSKIRTS
+        hurt REG_Outskirts_SPAWNER_A
         fire M03_Outskirts_HackDoor_Opened
         state M03_STATE_BACK_GARDENS
         fire M03_SniperStreet_HackDoor_Opened

@@ -34,6 +34,7 @@ enum M03_STATE : std::int32_t
     M03_STATE_BANDSTAND_SHOWDOWN,
 };
 
+constexpr char AlarmVariable[] = "M03AlarmSounded";
 constexpr char NoDashRegion[] = "REG_NO_FLITSTRYDE3_CODE";
 constexpr char Snipers[] = "SPAWNER_SniperStreet_A";
 constexpr char StandoffSlowMotion[] = "SLOW_MOTION_CONTROL_DUELLER";
@@ -42,6 +43,7 @@ struct Mission03Record : VillageRecord
 {
     bool m_alarmRequested = false;
     bool m_alarmArmed = true;
+    bool m_alarmRestored = false; // it sounds again after a retry
     float m_alarmTime = 0;
     float m_time = 0; // of the state's last turn
     GDBHandle m_duellist;
@@ -298,8 +300,8 @@ int StateOutskirts(void*, std::int32_t phase)
     if (phase == STATE_ENTER)
     {
         step = {};
-        s_mission.m_alarmRequested = false;
-        s_mission.m_alarmArmed = true;
+        s_mission.m_alarmRequested = std::exchange(s_mission.m_alarmRestored, false);
+        s_mission.m_alarmArmed = !s_mission.m_alarmRequested;
     }
     if (phase != STATE_UPDATE)
         return 0;
@@ -510,9 +512,16 @@ int StateSniperAlley(void*, std::int32_t phase)
 
 // ---- The script
 
+void SaveState(void* owner)
+{
+    MissionCommon::SaveState(owner);
+    SaveNumber(s_mission, AlarmVariable, !s_mission.m_alarmArmed);
+}
+
 void LoadState(void* owner)
 {
     MissionCommon::LoadState(owner);
+    s_mission.m_alarmRestored = LoadNumber(s_mission, AlarmVariable) != 0;
     s_mission.FindCast();
     const int state = s_mission.m_states.m_currentState;
     if (state > M03_STATE_OUTSKIRTS)
@@ -618,7 +627,7 @@ void Mission03::Register()
     s_mission.Register(Script, { .m_pfnUpdate = MissionCommon::Update,
                                  .m_pfnIsComplete = MissionCommon::IsComplete,
                                  .m_pfnGetStateName = MissionCommon::GetStateName,
-                                 .m_pfnSaveState = MissionCommon::SaveState,
+                                 .m_pfnSaveState = SaveState,
                                  .m_pfnLoadState = LoadState,
                                  .m_pfnSkip = MissionCommon::Skip,
                                  .m_pfnGetHintTexts = GetHintTexts });

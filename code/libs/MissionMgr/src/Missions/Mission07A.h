@@ -29,7 +29,7 @@ struct Mission07ARecord : MissionRecord
     int m_sectionIndex = 0;
     int m_explosivesPlaced = 0;
     bool m_planted[Charges] = {};
-    int m_explosiveIndex = -1; // which is being planted; none
+    int m_explosiveIndex = -1;   // which is being planted; none
     bool m_chargePicked = false; // his animation sets these two
     bool m_chargeSet = false;
     bool m_restored = false;

@@ -773,6 +773,17 @@ void SaveState(void* owner)
     SaveNumber(s_mission, CartPassed, s_mission.m_cartAttackDone || s_mission.m_cartAttackMissed);
 }
 
+// What led him there does not happen again: the guards come, and he finds his way open.
+void RestoreCaverns(int state)
+{
+    if (state == GR1_STATE_TUTORIAL_FIRST_COVER || state == GR1_STATE_TUTORIAL_SHOOT)
+        CreateEntities({ FirstGuards });
+    if (state == GR1_STATE_TUTORIAL_FIRST_COVER)
+        MoveLid("DO_GR_Cavern", true);
+    if (state == GR1_STATE_TUTORIAL_SECOND_COVER)
+        MoveLid("DO_GR_Cavern1", true);
+}
+
 void LoadState(void* owner)
 {
     MissionCommon::LoadState(owner);
@@ -780,6 +791,7 @@ void LoadState(void* owner)
         s_mission.m_stateAfterDoor = GR1_STATE_TUTORIAL_SECOND_COVER;
     s_mission.m_cartAttackMissed = LoadNumber(s_mission, CartPassed) != 0; // it does not come again
     s_mission.FindCast();
+    RestoreCaverns(s_mission.m_states.m_currentState);
 }
 
 std::span<const char* const> GetHintTexts(void*)

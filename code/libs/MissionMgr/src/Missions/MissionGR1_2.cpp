@@ -1,5 +1,4 @@
 #include "AI/Squad.h"
-#include "AnimMgr/AnimObj.h"
 #include "Audio/AudioManager.h"
 #include "Camera/CameraMgr.h"
 #include "Entity/HackDoor.h"
@@ -588,9 +587,12 @@ void LoadState(void* owner)
 {
     MissionCommon::LoadState(owner);
     s_mission.FindCast();
-    // She opens it under fire.
-    Grimcloak2* const velmira = s_mission.m_companions.m_velmira.Get();
-    if (velmira && s_mission.m_states.m_currentState == GR1_2_STATE_OPEN_DOOR)
+    if (s_mission.m_states.m_currentState != GR1_2_STATE_OPEN_DOOR)
+        return;
+    for (const char* door : { "DO_GR_Cavern4", "DO_GR_Cavern5", "DO_GR_Cavern6" })
+        MoveLid(door, true);
+    // She works under fire.
+    if (Grimcloak2* const velmira = s_mission.m_companions.m_velmira.Get())
         velmira->m_invulnerable = false;
 }
 
