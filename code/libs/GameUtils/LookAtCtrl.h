@@ -32,6 +32,7 @@ struct LookAtCtrl
     std::int32_t m_upDownParam = -1;
 
     void Init(AnimObj* animation, const char* layer);
+    void SetActive(bool active); // and brings its layer into the state "HeadTracking"
     void SetTarget(const Vec3& target, const Vec3& origin);
     void SetDirection(const Vec3& direction); // of length 1
     LookAtState Update();                     // once in a frame

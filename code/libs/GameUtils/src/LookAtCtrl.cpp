@@ -32,6 +32,14 @@ void LookAtCtrl::Init(AnimObj* animation, const char* layer)
     m_upDownParam = animation->GetParamIndex("HeadTrk_UpDown");
 }
 
+void LookAtCtrl::SetActive(bool active)
+{
+    constexpr float BlendMilliseconds = 200;
+    if (active && !m_active && m_pAnimObj && m_layer >= 0)
+        m_pAnimObj->RequestState(m_layer, "HeadTracking", BlendMilliseconds, 0);
+    m_active = active;
+}
+
 void LookAtCtrl::SetTarget(const Vec3& target, const Vec3& origin)
 {
     SetDirection((target - origin).Normalized());

@@ -31,6 +31,7 @@ BossMode* MakeSevrine();
 BossMode* MakeGorvath();
 BossMode* MakeKestrinVsThornquistStage1();
 BossMode* MakeMalgrithFlitstrideAttack();
+BossMode* MakeMalgrithVsAldrenPt5();
 
 // Every boss has one of each.
 inline constexpr BossMode* (*All[])() = {
@@ -47,5 +48,6 @@ inline constexpr BossMode* (*All[])() = {
     MakeGorvath,
     MakeKestrinVsThornquistStage1,
     MakeMalgrithFlitstrideAttack,
+    MakeMalgrithVsAldrenPt5,
 };
 }

@@ -646,10 +646,7 @@ void Soldier::UpdateWandLight()
 
 void Soldier::TrackHead(bool on)
 {
-    constexpr float BlendMilliseconds = 200;
-    if (on && !m_lookAt.m_active && m_pAnimObj && m_lookAt.m_layer >= 0)
-        m_pAnimObj->RequestState(m_lookAt.m_layer, "HeadTracking", BlendMilliseconds, 0);
-    m_lookAt.m_active = on;
+    m_lookAt.SetActive(on);
 }
 
 void Soldier::LoadSoundBank(SpellType spell)
