@@ -67,6 +67,7 @@ public:
     using Condition = bool (*)(const BossContext& context);
     static constexpr int MaxBehaviours = 8;
     static constexpr int Channels = 6;
+    static inline bool DebugDisplay; // a tweak
 
     virtual ~BossMode() = default;
     virtual const char* GetName() const = 0;

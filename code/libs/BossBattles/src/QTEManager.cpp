@@ -1,6 +1,7 @@
 #include "BossBattles/QTEManager.h"
 
 #include "Base/CommsMessageData.h"
+#include "BossBattles/src/BossMode.h"
 #include "Entity/SlowMotionControl.h"
 #include "GameSys/Input.h"
 #include "Player/PlayerMgr.h"
@@ -119,7 +120,8 @@ void QTEManager::Init()
                               const NameTable& names, const CeMovie* owner)
     { Update(description, time, start, end, names, owner); };
     hooks.m_pfnCancelQtes = CancelOwner;
-    MessageHandlerTable::Register(TweakBool, &DebugDisplay);
+    for (bool* const tweak : { &DebugDisplay, &BossMode::DebugDisplay })
+        MessageHandlerTable::Register(TweakBool, tweak);
 }
 
 QTEState* QTEManager::Update(const QTEDescription* description, float time, float windowStart,

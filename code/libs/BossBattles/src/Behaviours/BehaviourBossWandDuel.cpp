@@ -14,7 +14,6 @@
 #include "Physics/PhysIntersect.h"
 #include "Physics/PhysObj.h"
 #include "Player/PlayerMgr.h"
-#include "ceFrontEnd/CeFrontEndMgr.h"
 #include "ceFrontEnd/GameEventManager.h"
 
 #include <algorithm>
@@ -145,7 +144,7 @@ void BehaviourBossWandDuel::Enter()
     m_bossMaxHealth = boss.m_maxHealth;
     boss.m_health = boss.m_maxHealth = static_cast<float>(GetLevel().m_roundsToWin);
     HealthBar& bar = CameraMgr::GetHealthBar(HEALTH_BAR_BOSS);
-    bar.m_visible = false; // for a movie to show
+    bar.m_visible = false; // the ball shows how it stands
     bar.m_colour = HealthBar().m_colour;
     bar.SetName("CHP_MIS_MAL");
 
@@ -290,9 +289,7 @@ void BehaviourBossWandDuel::UpdateState(Player& hero)
             EndLostRound();
         break;
     case RoundWon:
-        if (const CePlayingMovie* const movie =
-                CeFrontEndMgr::FindPlayingMovie(CeFrontEndMgr::FindMovie(m_movie.m_pMovie));
-            movie && movie->m_time > SkipCameraAfter && GetLevel().m_roundsToWin - m_roundsWon <= 1)
+        if (m_movie.GetTime() > SkipCameraAfter && GetLevel().m_roundsToWin - m_roundsWon <= 1)
             CameraMgr::SkipFrontEndRequests();
         if (!m_movie.Update(BOSS_UPDATE))
             EndWonRound();
@@ -438,7 +435,7 @@ void BehaviourBossWandDuel::UpdateFight(Player& hero)
 
     AnimatePush(hero);
     UpdateCamera(hero);
-    UpdateLook(hero);
+    UpdateLook();
     if (m_lead >= m_settings.m_winSeconds)
         SetState(RoundWon);
     else if (m_lead <= -m_settings.m_winSeconds)
@@ -569,7 +566,7 @@ void BehaviourBossWandDuel::UpdateBeams(const Player& hero)
                   { bossTip, bossWand.GetRow(2).Normalized() * (-bend * BossBend), -way }, end);
 }
 
-void BehaviourBossWandDuel::UpdateLook(const Player&)
+void BehaviourBossWandDuel::UpdateLook()
 {
     const int step = IsInside() ? ColourStep : -ColourStep;
     m_insideColour = std::clamp(m_insideColour + step, 0, 255);

@@ -75,7 +75,7 @@ private:
 
     void UpdateCamera(const Player& hero);
     void UpdateBeams(const Player& hero);
-    void UpdateLook(const Player& hero);
+    void UpdateLook();
     void AnimatePush(Player& hero);
 
     WandDuelSettings m_settings;

@@ -26,3 +26,9 @@ void BehaviourTimeLine::PlayNext(const char* movie)
     if (former != m_pPlaying)
         CeFrontEndMgr::StopMovie(former);
 }
+
+float BehaviourTimeLine::GetTime() const
+{
+    const CePlayingMovie* const playing = CeFrontEndMgr::FindPlayingMovie(m_pPlaying);
+    return playing ? playing->m_time : 0;
+}

@@ -13,6 +13,7 @@ public:
     bool Update(BossPhase phase) override;
 
     void PlayNext(const char* movie); // in place of the one that runs
+    float GetTime() const;            // that it has played; 0 when it does not
 
     const char* m_pMovie = nullptr; // its name; a missing one ends at once
 

@@ -31,6 +31,7 @@ BossMode* MakeSevrine();
 BossMode* MakeGorvath();
 BossMode* MakeKestrinVsThornquistStage1();
 BossMode* MakeMalgrithFlitstrideAttack();
+BossMode* MakeMalgrithVsAldrenPt3();
 BossMode* MakeMalgrithVsAldrenPt5();
 
 // Every boss has one of each.
@@ -48,6 +49,7 @@ inline constexpr BossMode* (*All[])() = {
     MakeGorvath,
     MakeKestrinVsThornquistStage1,
     MakeMalgrithFlitstrideAttack,
+    MakeMalgrithVsAldrenPt3,
     MakeMalgrithVsAldrenPt5,
 };
 }
