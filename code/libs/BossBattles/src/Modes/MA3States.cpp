@@ -5,8 +5,7 @@
 #include "Entity/DestructableCover.h"
 #include "Entity/SlowMotionControl.h"
 #include "GameSys/GameTimer.h"
-#include "Player/PlayerMgr.h"
-#include "Region/RegionMgr.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
 
 #include <algorithm>
 #include <utility>
@@ -27,11 +26,6 @@ constexpr float PathPerHurt = 0.1f;
 float GetTime()
 {
     return g_gameClock.m_scaledTotalSeconds;
-}
-
-bool IsHeroIn(const char* region)
-{
-    return region && RegionMgr::IsInRegion(region);
 }
 
 void SwitchSlowMotion(const char* name, bool on)
@@ -146,8 +140,7 @@ void ModeMalgrithVsAldrenPt3::GoToPlace(BossPhase phase)
         ShowBoss();
     else
     {
-        UpdateBehaviours();
-        if (!IsBehaviourFinished(&m_appear))
+        if (!IsOver(m_appear))
             return;
         m_float.StartFromBossPosition();
         SetState(nextState);
@@ -176,8 +169,7 @@ void ModeMalgrithVsAldrenPt3::AttackInSlowMotion(BossPhase phase)
     }
     else
     {
-        UpdateBehaviours();
-        if (IsBehaviourFinished(&m_cast))
+        if (IsOver(m_cast))
             EndStep();
     }
 }
@@ -239,8 +231,7 @@ void ModeMalgrithVsAldrenPt3::Recover(BossPhase phase)
         SetVulnerable(false);
     else
     {
-        UpdateBehaviours();
-        if (IsBehaviourFinished(&m_deflect))
+        if (IsOver(m_deflect))
             return EndStep();
         if (!TakeHit())
             return;
@@ -266,8 +257,7 @@ void ModeMalgrithVsAldrenPt3::Escape(BossPhase phase)
     }
     else
     {
-        UpdateBehaviours();
-        if (IsBehaviourFinished(&m_escapeArc))
+        if (IsOver(m_escapeArc))
             EndStep();
     }
 }
@@ -449,7 +439,7 @@ void ModeMalgrithVsAldrenPt3::Guard(BossPhase phase)
     }
     if (IsBehaviourFinished(&m_cast))
         ResetBehaviour(&m_cast);
-    if (!IsHeroIn(step.m_pRegion))
+    if (!step.IsHeroInRegion())
         EndStep();
 }
 
@@ -482,14 +472,8 @@ void ModeMalgrithVsAldrenPt3::PlayQTE(BossPhase phase)
     const MA3QTEControl& step = Get<MA3QTEControl>();
     if (phase == BOSS_ENTER)
     {
-        Player* const hero = PlayerMgr::GetCurrentPlayer();
-        if (step.m_pMovie && hero && hero->IsInCover())
-        {
-            hero->m_cover.m_wanted = false;
-            hero->SetState(PLR_STATE_MOVE);
-        }
-        m_movie.m_pMovie = step.m_pMovie;
-        m_movie.Enter();
+        if (step.m_pMovie)
+            m_pContext->PlayScene(step.m_pMovie);
         m_pContext->m_acceptsTrackPlacement = true;
     }
     else if (phase == BOSS_LEAVE)
@@ -497,7 +481,7 @@ void ModeMalgrithVsAldrenPt3::PlayQTE(BossPhase phase)
         step.ActivateRegions(MA3Moment::End);
         m_pContext->m_acceptsTrackPlacement = false;
     }
-    else if (!m_movie.Update(BOSS_UPDATE))
+    else if (!step.m_pMovie || !CeFrontEndMgr::IsMoviePlaying(CeFrontEndMgr::FindMovie(step.m_pMovie)))
         EndStep();
 }
 
@@ -531,7 +515,7 @@ void ModeMalgrithVsAldrenPt3::TauntOnPath(BossPhase phase)
         return;
     }
     UpdateBehaviours();
-    if (GetTime() > m_stepTime && !IsHeroIn(step.m_pRegion))
+    if (GetTime() > m_stepTime && !step.IsHeroInRegion())
         EndStep();
     else if (!step.m_isVulnerable)
         UpdateDeflection();
@@ -586,8 +570,7 @@ void ModeMalgrithVsAldrenPt3::FlyUnseen(BossPhase phase, MA3State nextState)
     else
     {
         m_flightGlowEnd = GetTime() + FlightGlowSeconds;
-        UpdateBehaviours();
-        if (IsBehaviourFinished(&m_float))
+        if (IsOver(m_float))
             SetState(nextState);
     }
 }

@@ -23,12 +23,6 @@ bool Is(const char* text, const char* other)
 {
     return text && strcmp(text, other) == 0;
 }
-
-bool IsHeroIn(const char* region)
-{
-    return region && RegionMgr::IsInRegion(region);
-}
-
 }
 
 // ---- Reading
@@ -224,7 +218,12 @@ void MA3FlyToTaunt::ReadSettings(MA3Reader& in)
 
 bool MA3BehaviourBase::IsReady(const BossContext&) const
 {
-    return Is(m_pRegion, "None") || IsHeroIn(m_pRegion);
+    return Is(m_pRegion, "None") || IsHeroInRegion();
+}
+
+bool MA3BehaviourBase::IsHeroInRegion() const
+{
+    return m_pRegion && RegionMgr::IsInRegion(m_pRegion);
 }
 
 bool MA3SlowMo::IsReady(const BossContext& context) const
@@ -264,5 +263,5 @@ bool MA3Flank::IsTargetNearWalkway(const Vec3& point) const
 
 bool MA3Flank::IsHeroThere(const Vec3& aimPoint) const
 {
-    return IsTargetNearWalkway(aimPoint) || (!Is(m_pRegion, "None") && IsHeroIn(m_pRegion));
+    return IsTargetNearWalkway(aimPoint) || IsHeroInRegion();
 }

@@ -79,6 +79,7 @@ public:
     virtual void ReadSettings(MA3Reader&) {}
     virtual bool IsReady(const BossContext& context) const; // here: the hero is in its region
 
+    bool IsHeroInRegion() const;
     void ActivateRegions(MA3Moment moment) const; // the event regions that wait for it
 
     const char* m_pName = "Waiting";

@@ -186,10 +186,7 @@ void ModeMalgrithVsAldrenPt3::Enter(const BossSettings& settings)
     m_wandGlow.m_place = BehaviourBossGlowWand::WAND_TIP;
     m_pContext->m_deflectsFront = true;
 
-    HealthBar& bar = CameraMgr::GetHealthBar(HEALTH_BAR_BOSS);
-    bar.SetName("CHP_MIS_MAL");
-    bar.m_visible = m_pContext->m_pBoss->m_maxHealth > 0;
-    bar.m_colour = HealthBar().m_colour;
+    m_pContext->ShowHealthBar("CHP_MIS_MAL");
 }
 
 void ModeMalgrithVsAldrenPt3::Exit()
