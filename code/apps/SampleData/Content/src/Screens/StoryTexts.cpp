@@ -110,6 +110,10 @@ std::vector<StringData> GetStoryTexts()
 
         { "CHP_10_M12B_DSSV", L"Do not stop: shoot while you run." },
         { "CHP_11_M14", L"Defeat Sevrine" },
+        { "CHP_12_M16B_USMB",
+          L"[PC_KEY12] [PC_KEY15] [PC_KEY13] [PC_KEY14]: hold the light between the wands",
+          L"Left stick: hold the light between the wands" },
+        { "CHP_12_M16B_KBFV", L"Keep the light in the middle until his beam gives way" },
         { "CHP_12_QVT_IFBL", L"In a fight between equals, the last spell counts." },
     };
 }
