@@ -181,6 +181,7 @@ TEST_F(WandDuelScene, CutShortAtAnyMomentItLeavesNothingBehind)
                          { script->m_pElements.Get(), script->m_elementCount });
         Run(0.3f);
         EXPECT_TRUE(isReached()) << moment;
+        EXPECT_NE(Ears::GetLastingSounds(), sounds) << moment;
         Steer(0, 0);
         ASSERT_FALSE(Hero().m_dead);
         Select("Idle");

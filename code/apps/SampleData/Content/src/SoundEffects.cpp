@@ -211,6 +211,23 @@ void AddVillainSounds(SoundBank& global)
     }
 }
 
+// Two wands whose beams have met.
+void AddWandDuelSounds(SoundBank& global)
+{
+    constexpr float Range = 60;
+    global
+        .Sound("LinkedWands", "World",
+               (Hum(Pitch("A3"), 4) + Hum(Pitch("E4"), 4) * 0.6f + Crackle() * 0.5f) * 0.5f)
+        .Range(Range)
+        .Loop();
+    global.Event("LinkedWands_Loop").Play("LinkedWands", 500);
+    global.Event("LinkedWands_Loop_STOP").Stop("LinkedWands", 500);
+    const Effects add(global);
+    add.World("LinkedWands_Attack", Zap(200, 900, 0.5f) + Whoosh(400, 1600, 0.6f) * 0.5f, Range);
+    add.World("LinkedWands_Impact", Blast(0.7f) * 0.7f + Thud(70, 0.4f), Range);
+    add.World("LinkedWands_Impact2", Thud(120, 0.25f) + Echoed(Chime(Pitch("D6"), 0.5f)) * 0.6f, Range);
+}
+
 // Enemies have deeper voices, for the spells that they cast: the pool has no room for more.
 void AddIncantation(SoundBank& bank, const std::string& event, const char* spell)
 {
@@ -338,6 +355,7 @@ void AddSoundEffects(SoundPackages& sound)
     AddHeroSounds(Effects(global));
     AddSoldierSounds(Effects(global));
     AddVillainSounds(global);
+    AddWandDuelSounds(global);
     AddCreatureSounds(Effects(global));
     AddSpellSounds(sound);
     AddFootsteps(sound);
