@@ -113,8 +113,8 @@ private:
     bool m_breathes = false;
     float m_heading = 0;    // of the jaw, in the last frame of the game's clock
     Vec3 m_flameWay = {};   // level; it lags behind the jaw
-    float m_exitTime = 0;   // when the way out is shut again, on the game clock
-    float m_chainStart = 0; // of the braziers, on the game clock
+    float m_exitTime = 0;   // when the way out is shut again; under the time scale, as the next two
+    float m_chainStart = 0; // of the braziers
     float m_lastExplosion = 0;
     bool m_inChange[2] = {}; // the regions that let the fire begin anew
     bool m_waits = false;

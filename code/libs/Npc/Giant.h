@@ -165,7 +165,7 @@ private:
     Cues m_cues;
     bool m_hitsGlanceOff = false; // while he strikes
     bool m_fallsLeft = false;
-    float m_pauseEnd = 0;                 // on the game clock, unscaled, as the next
+    float m_pauseEnd = 0;                 // on the game clock, under its time scale, as the next
     float m_invulnerableStart = -FLT_MAX; // a moment after a blow: others may follow it
 
     std::array<EntityRef<SpellCastingTarget>, 4> m_bodyParts;

@@ -65,6 +65,6 @@ private:
     bool m_isBroken = false;
     bool m_removeRequest = false;
     GiantSwing m_smashedBy = GIANT_SWING_NONE;
-    float m_nearTime = 0; // on the game clock, unscaled; 0: the giant has not come near yet
+    float m_nearTime = 0; // on the game clock, under its time scale; 0: the giant has not come near yet
     float m_decisionInterval = 0;
 };

@@ -151,6 +151,20 @@ TEST_F(GiantScene, ABrokenThrowLeavesNoRock)
     EXPECT_FALSE(Exists(Rock));
 }
 
+TEST_F(GiantScene, HeStompsForAsLongAsTheHeroIsNear)
+{
+    EnterBridge();
+    GetHero().m_invulnerable = true;
+    GetHero().m_worldMatrix.SetTranslation({ 0, 0, 5 });
+    for (int stomp = 0; stomp < 3; ++stomp)
+    {
+        ASSERT_TRUE(RunUntilState(GIANT_STATE_ATTACK_STOMP));
+        Run(2);
+    }
+    GetHero().m_worldMatrix.SetTranslation({ 0, 0, 28 });
+    EXPECT_TRUE(RunUntilFree());
+}
+
 TEST_F(GiantScene, APathThatIsGoneHasNoFurtherEnd)
 {
     EnterBridge();

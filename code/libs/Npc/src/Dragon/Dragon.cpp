@@ -23,6 +23,12 @@ float Now()
     return g_gameClock.m_totalSeconds;
 }
 
+// Slow motion stretches the chain of the braziers, and the time for the way out.
+float ScaledNow()
+{
+    return g_gameClock.m_scaledTotalSeconds;
+}
+
 Vec3 Level(const Vec3& way)
 {
     return Vec3{ way.x, 0, way.z }.Normalized();
@@ -221,9 +227,11 @@ void Dragon::StateExitCycle(StatePhase phase)
     if (phase == STATE_ENTER)
     {
         m_head.Sweep(Pause, 0.25f, 0.28f);
-        m_exitTime = Now() + WayOutTime;
+        m_exitTime = ScaledNow() + WayOutTime;
         SetExitObjectiveMarker(true);
     }
+    if (phase == STATE_EXIT)
+        SetExitObjectiveMarker(false);
     if (phase != STATE_UPDATE)
         return;
     const bool burns = std::fmod(GetStateSeconds(), Cycle) >= Pause;
@@ -235,11 +243,8 @@ void Dragon::StateExitCycle(StatePhase phase)
             m_head.Sweep(Pause, 0.25f, 0.28f);
     }
     Breathe(burns);
-    if (Now() > m_exitTime)
-    {
-        SetExitObjectiveMarker(false);
+    if (ScaledNow() > m_exitTime)
         m_states.SetState(BREATHE);
-    }
 }
 
 void Dragon::StateSmash(StatePhase phase)
@@ -326,7 +331,8 @@ void Dragon::ZoneBraziers(StatePhase phase)
         m_inChange[entered - Changes] = true;
         m_head.Sweep(entered->m_period, entered->m_low, Towards);
         RelightBraziers();
-        m_states.SetState(BREATHE);
+        if (m_states.m_currentState != BREATHE) // else its flame would begin anew
+            m_states.SetState(BREATHE);
     }
     else if (m_states.m_currentState == EXIT_CYCLE)
         m_waits = false;
@@ -456,9 +462,9 @@ void Dragon::CheckBraziers()
         if (&each - m_braziers.data() == OpensTheWay)
             m_states.SetState(EXIT_CYCLE);
         each.m_exploded = true;
-        m_lastExplosion = Now();
-        if (Now() - m_chainStart > NewChain)
-            m_chainStart = Now();
+        m_lastExplosion = ScaledNow();
+        if (ScaledNow() - m_chainStart > NewChain)
+            m_chainStart = ScaledNow();
     }
 }
 
@@ -468,7 +474,8 @@ void Dragon::UpdateBrazierChain()
     constexpr float Delay = 0.7f;
     constexpr float Longest = 4;
     constexpr float RechargeTime = 5;
-    if (Now() - m_lastExplosion <= Delay || Now() - m_chainStart >= Longest || !PlayerMgr::GetCurrentPlayer())
+    if (ScaledNow() - m_lastExplosion <= Delay || ScaledNow() - m_chainStart >= Longest ||
+        !PlayerMgr::GetCurrentPlayer())
         return;
     const auto find = [this](std::size_t i)
     { return i < m_braziers.size() ? FindBrazier(m_braziers[i].m_name) : nullptr; };
@@ -484,7 +491,7 @@ void Dragon::UpdateBrazierChain()
         hit.m_sender = m_handle;
         hit.m_senderType = PLAYER_ON_FOOT;
         EventSys::Send(&brazier->m_handle, &hit);
-        m_lastExplosion = Now();
+        m_lastExplosion = ScaledNow();
         brazier->m_rechargeTime = RechargeTime;
     }
 }

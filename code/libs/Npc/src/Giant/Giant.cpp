@@ -37,9 +37,15 @@ constexpr Level Levels[] = { // by the difficulty
     { "AngryStateHealthHard", 330, 230 }
 };
 
+// Slow motion stretches his pauses, as it does his steps.
 float Now()
 {
-    return g_gameClock.m_totalSeconds;
+    return g_gameClock.m_scaledTotalSeconds;
+}
+
+float GetSecondsIn(const StateMachine& state)
+{
+    return g_gameClock.m_totalSeconds - state.m_changeTime;
 }
 
 bool IsBehind(const Giant& giant, const Vec3& point)
@@ -408,7 +414,7 @@ void Giant::StateAttackStompAdvance(StatePhase phase)
         StopFollowingPath();
         StopAction();
     }
-    else if (Now() - m_states.m_changeTime > SecondsBeforeNextStomp)
+    else if (GetSecondsIn(m_states) > SecondsBeforeNextStomp)
         ChangeState(IsHeroInStompRange() ? GIANT_STATE_ATTACK_STOMP : GIANT_STATE_TRAVELING);
 }
 
@@ -480,8 +486,10 @@ void Giant::StateAttackStomp(StatePhase phase)
     const int before = m_states.m_previousState;
     if (m_follower.m_paused && !IsAtPathEnd())
         ChangeState(GIANT_STATE_ATTACK_STOMP_ADVANCE);
+    else if (before >= 0 && before != GIANT_STATE_ATTACK_STOMP)
+        ChangeState(static_cast<GiantState>(before));
     else
-        ChangeState(before >= 0 ? static_cast<GiantState>(before) : GIANT_STATE_IDLE);
+        StopAction();
 }
 
 bool Giant::IsHeroInStompRange() const
@@ -691,7 +699,7 @@ void Giant::StateRage(StatePhase phase)
     if (phase != STATE_UPDATE)
         return;
     m_hitsGlanceOff = false;
-    if (m_isCalm || Now() - m_states.m_changeTime <= m_disarmDuration)
+    if (m_isCalm || GetSecondsIn(m_states) <= m_disarmDuration)
         return;
     m_angerHealth = AngerHealthAfterwards * m_maxAngerHealth;
     Rest();

@@ -14,7 +14,7 @@ namespace
 {
 float Now()
 {
-    return g_gameClock.m_totalSeconds;
+    return g_gameClock.m_scaledTotalSeconds;
 }
 
 // False, and the outputs untouched, for "None" and what has gone.

@@ -31,7 +31,7 @@ private:
     const StateSequence* m_pSequence = nullptr;
     const SequenceStep* m_pStep = nullptr;
     std::int32_t m_stepIndex = 0;
-    float m_stepEnd = 0; // on the game clock, unscaled
+    float m_stepEnd = 0; // on the game clock, under its time scale
     ScriptSensors::SensorSet m_sensors;
 
     // Of the steps that choose a target, since the first of them.

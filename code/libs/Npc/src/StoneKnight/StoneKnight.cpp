@@ -15,7 +15,7 @@
 
 static float Now()
 {
-    return g_gameClock.m_totalSeconds;
+    return g_gameClock.m_scaledTotalSeconds;
 }
 
 const StateFunction StoneKnight::States[] = {

@@ -190,7 +190,7 @@ void Wraithel::StateSmallKiss(StatePhase phase)
     PlaceKissEffect();
     m_kissEffect.Start();
     m_kissStartTime = GetTime();
-    m_lastKissDamageTime = m_kissStartTime - SecondsBetweenBites;
+    m_lastKissDamageTime = 0; // it begins with a bite
     m_kissDuration = RandFloat(2, 3);
     m_driftSpot = {};
 }
