@@ -161,6 +161,7 @@ void Dragon::Destroy(void* data)
 {
     Dragon* const self = static_cast<Dragon*>(data);
     SetRunning(EntityRef<GameEffect>::Find(FireName).Get(), false);
+    self->HeatPillars({}, false);
     FreeArray(&self->m_activationRegions);
     FreeArray(&self->m_safeZones);
     FreeArray(&self->m_braziers);
