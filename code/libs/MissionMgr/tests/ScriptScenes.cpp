@@ -12,6 +12,7 @@
 #include "SampleData/Content/Soldiers.h"
 #include "SampleData/Content/Spawners.h"
 #include "SampleData/Formats/MovieWriter.h"
+#include "SampleData/Formats/NavSurvey.h"
 #include "SampleData/Formats/PathData.h"
 #include "ceFrontEnd/GameEventManager.h"
 
@@ -471,6 +472,7 @@ protected:
     ScriptScene() : m_play(ReadPlay(GetParam().m_pPlay))
     {
         m_stage.Floor(100, 100).Hero(Outside);
+        AddNavigation(m_stage.m_pack, m_stage.m_level, "stage", { { -49, -1, -49 }, { 49, 3, 49 }, Outside });
         m_stage.m_mission.Add("Data")
             .Set("Type", "MissionData")
             .SetItems("MissionName", { GetParam().m_pName });
