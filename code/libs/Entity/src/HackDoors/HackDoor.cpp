@@ -124,6 +124,7 @@ void Walk(HackDoor& hack, Grimcloak2& unlocker, const Vec3& spot)
 
 void Turn(HackDoor& hack, Grimcloak2& unlocker)
 {
+    FailIfDead(hack, unlocker); // he is on his way until now
     if (unlocker.IsScriptedRequestBusy())
         return;
     if (hack.m_pNode->GetBool("FaceDoor"))
