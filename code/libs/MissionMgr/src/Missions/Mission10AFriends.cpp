@@ -1,0 +1,233 @@
+#include "Mission10A.h"
+#include "Player/PlayerMgr.h"
+#include "Region/RegionMgr.h"
+
+#include <cstdio>
+
+// On the battlements each friend fights from posts near the hero, and runs after him when he goes on.
+namespace
+{
+constexpr float EnemyNear = 7.5f; // metres, as the next
+constexpr float Leash = 12.5f;
+constexpr float Rejoined = 6.5f;
+constexpr float Patience = 3; // seconds
+constexpr char NoPosts[] = "M10A_REG_B2_SpecialCase";
+
+struct Friend
+{
+    Mission10ARecord& m_mission;
+    int m_index;
+    Grimcloak2& m_soldier;
+    const Player& m_hero;
+    CompanionBattleSlot& m_slot = m_mission.m_slots[m_index];
+    float m_heroDistance = LevelDistance(m_soldier.GetPosition(), m_hero.GetPosition());
+
+    void GoTo(CompanionBattleSlot::State state)
+    {
+        m_slot.m_state = state;
+        m_slot.m_time = g_gameClock.m_totalSeconds;
+    }
+    bool HasPassed(float seconds) const { return g_gameClock.m_totalSeconds > m_slot.m_time + seconds; }
+
+    template<class Visit>
+    void ForEachEnemyHere(Visit visit) const
+    {
+        constexpr float Below = 1;
+        ForEachEnemy(
+            [&](Grimcloak2& enemy)
+            {
+                if (enemy.GetPosition().y >= m_soldier.GetPosition().y - Below)
+                    visit(enemy);
+            });
+    }
+
+    bool IsEnemyNear() const
+    {
+        bool isNear = false;
+        ForEachEnemyHere(
+            [&](const Grimcloak2& enemy)
+            { isNear |= LevelDistance(enemy.GetPosition(), m_soldier.GetPosition()) < EnemyNear; });
+        return isNear;
+    }
+
+    void Drop()
+    {
+        Shoot(&m_soldier, false);
+        m_soldier.SetForcedTarget(nullptr);
+        m_soldier.ClearScriptedRequest();
+    }
+
+    void Engage()
+    {
+        Drop();
+        m_soldier.SetType(GC2_TYPE_COMPANION);
+        GoTo(CompanionBattleSlot::Engaged);
+    }
+
+    void FollowHero()
+    {
+        ::FollowHeroTo(&m_soldier, "M10A_LOC_Checkpoint_3_Aldren", m_index == 0 ? -3.5f : -5.5f);
+        m_slot.m_returning = true;
+    }
+
+    void Return()
+    {
+        Drop();
+        FollowHero();
+        GoTo(CompanionBattleSlot::Return);
+    }
+
+    void Rejoin()
+    {
+        m_slot.m_returning = false;
+        m_soldier.SetType(GC2_TYPE_SCRIPTED);
+        GoTo(CompanionBattleSlot::Choose);
+    }
+
+    // The nearest to the hero; while he is on the near side, one ahead of him.
+    void PickPost()
+    {
+        constexpr int Posts = 6;
+        constexpr float Radius = 1;
+        const bool isOnNearSide = IsHeroIn("M10A_REG_E_AldrenOnNearSide");
+        const Vec3 hero = m_hero.GetPosition();
+        Vec3 best = {};
+        for (int i = 1; i <= Posts; ++i)
+        {
+            char name[48];
+            snprintf(name, sizeof name, "M10A_LOC_Baby%s_%i", m_index == 0 ? "Tobbin" : "Velmira", i);
+            Vec3 post;
+            if (!GetLocatorPosition(name, &post) || post == m_slot.m_post)
+                continue;
+            const bool isBetter =
+                LevelDistance(post, hero) < LevelDistance(best, hero) && (!isOnNearSide || post.z > hero.z);
+            if (best.IsZero() || isBetter)
+                best = post;
+        }
+        if (best.IsZero())
+            return;
+        TakeOver(&m_soldier);
+        m_soldier.RequestHoldCover(best, Radius);
+        m_slot.m_post = best;
+        GoTo(CompanionBattleSlot::GoToPost);
+    }
+
+    void StandAtPost()
+    {
+        if (IsEnemyNear())
+            return Engage();
+        if (!HasPassed(Patience))
+            return;
+        const bool areEnemiesAbout = m_mission.CountEnemies() > 0;
+        if (areEnemiesAbout)
+            GoTo(CompanionBattleSlot::Guard);
+        else if (m_heroDistance > Leash)
+            Return();
+    }
+
+    void Guard()
+    {
+        if (IsEnemyNear())
+            return Engage();
+        bool hasTarget = m_soldier.HasTarget();
+        if (!hasTarget)
+        {
+            constexpr float Ahead = 0.5f;
+            ForEachEnemyHere(
+                [&](const Grimcloak2& enemy)
+                {
+                    const Vec3 way = (enemy.GetPosition() - m_soldier.GetPosition()).Normalized();
+                    if (way.Dot(m_soldier.GetForward()) < Ahead)
+                        return;
+                    m_soldier.SetForcedTarget(&enemy.m_handle);
+                    hasTarget = true;
+                });
+            if (hasTarget)
+                m_slot.m_time = g_gameClock.m_totalSeconds;
+        }
+        Shoot(&m_soldier, hasTarget);
+        constexpr float ShorterLeash = 3;
+        if (m_heroDistance > Leash - (m_index == 0 ? ShorterLeash : 0))
+            return Return();
+        if (HasPassed(Patience) && !m_slot.m_returning)
+        {
+            Shoot(&m_soldier, false);
+            m_soldier.SetForcedTarget(nullptr);
+            GoTo(CompanionBattleSlot::AtPost);
+        }
+    }
+
+    void FightOn()
+    {
+        if (IsEnemyNear())
+        {
+            if (m_soldier.m_type != GC2_TYPE_COMPANION)
+                Engage();
+        }
+        else if (m_heroDistance > Leash && !m_slot.m_returning)
+            FollowHero();
+        else if (m_heroDistance < Rejoined)
+            Rejoin();
+    }
+
+    void StayWithHero()
+    {
+        if (!IsHeroIn(NoPosts))
+        {
+            m_soldier.ClearScriptedRequest();
+            m_soldier.ClearCoverTetherRegions();
+            return Rejoin();
+        }
+        if (m_heroDistance < Rejoined && m_soldier.m_type != GC2_TYPE_COMPANION)
+        {
+            m_slot.m_returning = false;
+            m_soldier.SetType(GC2_TYPE_COMPANION);
+            if (const RegionRecord* const region = RegionMgr::FindRegion(REGIONS_PLAIN, NoPosts))
+                m_soldier.AddCoverTetherRegion(region->m_handle);
+        }
+        else if (m_heroDistance > Leash && !m_slot.m_returning)
+        {
+            m_soldier.ClearCoverTetherRegions();
+            FollowHero();
+        }
+    }
+
+    void Update()
+    {
+        switch (m_slot.m_state)
+        {
+        case CompanionBattleSlot::Choose:
+            return GoTo(IsHeroIn(NoPosts) ? CompanionBattleSlot::SpecialCase : CompanionBattleSlot::PickPost);
+        case CompanionBattleSlot::PickPost:
+            return PickPost();
+        case CompanionBattleSlot::GoToPost:
+            if (m_soldier.IsHiddenInCover())
+                GoTo(CompanionBattleSlot::AtPost);
+            else if (IsEnemyNear())
+                Engage();
+            return;
+        case CompanionBattleSlot::AtPost:
+            return StandAtPost();
+        case CompanionBattleSlot::Guard:
+            return Guard();
+        case CompanionBattleSlot::Return:
+            if (m_heroDistance < Rejoined)
+                Rejoin();
+            return;
+        case CompanionBattleSlot::Engaged:
+            return FightOn();
+        case CompanionBattleSlot::SpecialCase:
+            return StayWithHero();
+        }
+    }
+};
+}
+
+void Mission10ARecord::UpdateCompanionBattleAI()
+{
+    const Player* const hero = PlayerMgr::GetCurrentPlayer();
+    const std::array<Grimcloak2*, Friends> companions = m_companions.Get();
+    for (int i = 0; i < Friends; ++i)
+        if (hero && companions[i] && companions[i]->m_health > 0)
+            Friend{ *this, i, *companions[i], *hero }.Update();
+}
