@@ -34,6 +34,12 @@ Location& Location::Hero(const Vec3& position, float degrees)
     return *this;
 }
 
+Location& Location::Script(const std::string& mission)
+{
+    m_script = mission;
+    return *this;
+}
+
 LevelData::Node& Location::Entity(const std::string& name, const char* type, const Vec3& position,
                                   float degrees)
 {
@@ -44,6 +50,7 @@ void Location::Save(const std::string& folder, int storyIndex)
 {
     const StoryLocation& names = StoryLocations[storyIndex];
     m_level.Write(m_pack.Add(RESTYPE_CREATIONDATA, "world/scene"));
+    m_mission.Add("MissionData").Set("Type", "MissionData").SetItems("MissionName", { m_script });
     m_mission.Write(m_pack.Add(RESTYPE_CREATIONDATA, std::string("missions/") + names.m_pMission));
     AddVideoMission(m_pack);
 

@@ -23,6 +23,9 @@ struct Location
     // The hero of the sample game, and the mission's start at his place.
     Location& Hero(const Vec3& position, float degrees = 0);
 
+    // Its mission runs that script, such as StoryLocations[0].m_pMission. Without one, none.
+    Location& Script(const std::string& mission);
+
     // A node of level data, and one that makes an entity when the location is loaded.
     LevelData::Node& Add(const std::string& name) { return m_level.Add(name); }
     LevelData::Node& Entity(const std::string& name, const char* type, const Vec3& position = {},
@@ -36,5 +39,6 @@ struct Location
     LevelData m_mission; // in force with the location's mission
 
 private:
+    std::string m_script = "scene";
     int m_wallCount = 0;
 };

@@ -32,8 +32,8 @@ void ForFourSeconds(benchmark::internal::Benchmark* benchmark)
 }
 
 BENCHMARK_CAPTURE(PlaysAFrame, gatehouse, { 0, 0, 8 })->Apply(ForFourSeconds);
-BENCHMARK_CAPTURE(PlaysAFrame, storeroom, { -1.5f, 0, 25 })->Apply(ForFourSeconds); // all its crates burst
-BENCHMARK_CAPTURE(PlaysAFrame, gallery, { 3, 0, 38.5f })->Apply(ForFourSeconds);
-BENCHMARK_CAPTURE(PlaysAFrame, moat, { 0, 0, 66 })->Apply(ForFourSeconds);
-BENCHMARK_CAPTURE(PlaysAFrame, yard, { 0, 0, 87 })->Apply(ForFourSeconds);
+BENCHMARK_CAPTURE(PlaysAFrame, storeroom, { -1.5f, 0, 27 })->Apply(ForFourSeconds); // all its crates burst
+BENCHMARK_CAPTURE(PlaysAFrame, corridor, { 0, 0, 42 })->Apply(ForFourSeconds);
+BENCHMARK_CAPTURE(PlaysAFrame, ramparts, { 0, 0, 97 })->Apply(ForFourSeconds);
+BENCHMARK_CAPTURE(PlaysAFrame, court, { 0, 0, 140 })->Apply(ForFourSeconds);
 }

@@ -4,6 +4,8 @@
 #include "GameSys/GameTimer.h"
 #include "MenuSceneTest.h"
 #include "MissionMgr/MissionMgr.h"
+#include "Npc/Grimcloak2.h"
+#include "Player/PlayerFlitstride.h"
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderSettings.h"
@@ -24,9 +26,9 @@
 namespace
 {
 // Along the castle: where he starts, and its checkpoints.
-constexpr float Gatehouse = 5;
-constexpr float Gallery = 37.3f;
-constexpr float Moat = 64;
+constexpr float Gatehouse = 3;
+constexpr float Storeroom = 24.25f;
+constexpr float Corridor = 41;
 
 struct Deed
 {
@@ -90,13 +92,13 @@ protected:
             { "a conversation",
               []
               {
-                  PutAt(0, 9);
-                  EXPECT_TRUE(RunUntil([] { return WasHeard("HALL_HELLO"); }));
+                  PutAt(0, 27);
+                  EXPECT_TRUE(RunUntil([] { return WasHeard("CASTLE_CRATES"); }));
               } },
             { "the opening chest",
               []
               {
-                  PutAt(-4.9f, 25, { -1, 0, 0 });
+                  PutAt(-4.9f, 27, { -1, 0, 0 });
                   Press(VK_SPACE);
               } },
             { "a held charge",
@@ -111,15 +113,15 @@ protected:
             { "the shield under fire",
               []
               {
-                  PutAt(0, 39);
-                  PutAt(0, 44);
+                  PutAt(0, 58);
+                  EXPECT_TRUE(RunUntil([] { return g_grimcloakCount > 2; }, 20));
                   Hold(VK_LSHIFT);
-                  Run(2);
+                  Run(4);
               } },
             { "cover",
               []
               {
-                  PutAt(0, 39.2f);
+                  PutAt(0, 47.2f);
                   Press(VK_SPACE);
                   Run(1);
                   EXPECT_TRUE(Hero().IsInCover());
@@ -127,7 +129,8 @@ protected:
             { "a dash",
               []
               {
-                  PutAt(0, 66.5f);
+                  PlayerFlitstride::Enabled = true;
+                  PutAt(0, 30);
                   Press(VK_LCONTROL);
                   EXPECT_EQ(Hero().GetState(), PLR_STATE_FLITSTRIDE);
               } },
@@ -137,17 +140,19 @@ protected:
                   Hero().m_health = 10;
                   Run(0.5f);
               } },
-            { "the gate's slow motion",
+            { "the slow motion in which he learns to dash",
               []
               {
-                  PutAt(0, 79);
-                  for (int cast = 0; cast < 20 && !Exists("GateOpener"); ++cast)
-                  {
-                      Click(MouseButton::Left);
-                      RunUntil([] { return Exists("GateOpener"); }, 0.6f);
-                  }
-                  Run(0.3f);
-                  EXPECT_EQ(CameraMgr::GetActiveCameraType(), CAMERA_ZOOM_TO_ENTITY);
+                  PutAt(0, 58);
+                  EXPECT_TRUE(RunUntil([] { return g_gameClock.m_scale < 1; }));
+              } },
+            { "the fight on the ramparts",
+              []
+              {
+                  PutAt(0, 88);
+                  PutAt(0, 98);
+                  EXPECT_TRUE(RunUntil([] { return WasHeard("Music_Battle"); }, 20));
+                  Run(3);
               } },
             { "the blow that kills", [] { Hero().m_health = 0; } },
         };
@@ -187,7 +192,7 @@ protected:
             { "the end and a new game",
               []
               {
-                  MissionMgr::TriggerMissionComplete();
+                  MissionMgr::DebugSkip();
                   EXPECT_TRUE(AwaitScreen("END:FE_QUIT_UPSELL_SCN"));
                   Enter();
               } },
@@ -201,10 +206,10 @@ protected:
         ASSERT_TRUE(RunUntil(IsPlaying));
     }
 
-    static void SaveInGallery()
+    static void SaveInStoreroom()
     {
         Enter();
-        PutAt(0, Gallery);
+        PutAt(0, 24);
         ASSERT_TRUE(SaveMgr::HasSave());
         Leave();
         Settle();
@@ -213,8 +218,8 @@ protected:
     static void PlayAtRandom(std::minstd_rand& random)
     {
         constexpr int Keys[] = { 'W', 'W', 'A', 'D', 'S', VK_LSHIFT, VK_SPACE, VK_LCONTROL, '3', '4', '6' };
-        constexpr float Places[] = { 9, 30, Gallery, 44, Moat, 70, 79, 90, 114.5f };
-        const bool isInCastle = Exists("Gate");
+        constexpr float Places[] = { 9, 24, 32, Corridor, 46, 58, 78, 85, 97, 104, 118, 132, 146, 161 };
+        const bool isInCastle = Exists("CorridorGate");
         const int dice = random() % 40;
         if (dice < 4)
             Press(VK_ESCAPE);
@@ -265,29 +270,29 @@ protected:
     {
         Machine::ReleaseAllControls();
         ASSERT_TRUE(RunUntil(IsPlaying, 15));
-        Run(4);
+        Run(6); // a new game shows its title first
     }
 };
 }
 
 TEST_F(InterruptionScene, AChallengeThatIsPlayedToItsEndLeavesTheSavedGameWhole)
 {
-    SaveInGallery();
+    SaveInStoreroom();
     StartChallenge();
-    PutAt(0, Moat);
-    MissionMgr::TriggerMissionComplete();
+    PutAt(0, Corridor);
+    MissionMgr::DebugSkip();
     ASSERT_TRUE(AwaitScreen("END:FE_QUIT_UPSELL_SCN"));
     g_gameSettings.m_musicVolume = 0.5f;
     g_gameSettings.ApplyAndSave();
     Settle();
     ChooseInTurn({ "Main menu", "Continue" });
     ASSERT_TRUE(RunUntil(IsPlaying));
-    EXPECT_NEAR(Hero().GetPosition().z, Gallery, 0.1f);
+    EXPECT_NEAR(Hero().GetPosition().z, Storeroom, 0.1f);
 }
 
 TEST_F(InterruptionScene, TheLastCheckpointIsNeverThatOfAnotherGame)
 {
-    SaveInGallery();
+    SaveInStoreroom();
     Enter();
     Pause();
     Choose("Last checkpoint");
@@ -298,7 +303,7 @@ TEST_F(InterruptionScene, TheLastCheckpointIsNeverThatOfAnotherGame)
 TEST_F(InterruptionScene, NothingCallsOffTheRestartOfAChallenge)
 {
     StartChallenge();
-    PutAt(0, Gallery);
+    PutAt(0, Corridor);
     Pause();
     Focus("Restart challenge");
     Press(VK_RETURN);

@@ -95,7 +95,7 @@ protected:
     static void PlayToTheCheckpoint()
     {
         Location yard;
-        yard.Floor(30, 30).Hero(Entrance);
+        yard.Floor(30, 30).Hero(Entrance).Script(StoryLocations[0].m_pMission);
         for (const auto& [name, x] : { std::pair("Bell", 0.0f), { "Gong", -6.0f } })
             AddRegion(yard.m_level, name, "Region_GameEvent", { x, 0, -4 })
                 .Set("TriggerOnce", "true")

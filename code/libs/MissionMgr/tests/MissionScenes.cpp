@@ -39,7 +39,6 @@ protected:
     {
         Location yard;
         yard.Floor(20, 20).Hero({});
-        yard.m_mission.Add("Data").Set("Type", "MissionData").SetItems("MissionName", { "Unknown" });
         Enter(yard);
     }
 };
@@ -47,7 +46,7 @@ protected:
 TEST_F(MissionScene, TheSecondChapterLeadsThroughItsFilmAndItsMissionToTheUpsellScreen)
 {
     Location court;
-    court.Floor(20, 20).Hero({ 0, 0, -5 });
+    court.Floor(20, 20).Hero({ 0, 0, -5 }).Script(StoryLocations[1].m_pMission);
     AddEvent(AddEventRegion(court.m_level, "Exit", { 0, 0, 5 }), "ON_ENTER", "MissionComplete");
     Provide(court, 1);
     SetFrameTime(33);
@@ -76,10 +75,9 @@ TEST_F(MissionScene, TheFirstMissionRunsOnceAfterARetryAndEndsTheDemoToo)
 {
     Enter();
     FailAndRetry();
-    EXPECT_EQ(GetState(), "M10A_STATE_CORRIDOR_INTRO");
-    EXPECT_TRUE(PlayerFlitstride::Enabled);
-    EXPECT_TRUE(MissionMgr::TriggerMissionComplete());
-    EXPECT_FALSE(MissionMgr::TriggerMissionComplete()) << "no second script waits, and twice is no error";
+    EXPECT_EQ(GetState(), "M10A_STATE_CORRIDOR_RAFTERS_FALL");
+    EXPECT_FALSE(PlayerFlitstride::Enabled) << "he has to learn it";
+    MissionMgr::DebugSkip();
     EXPECT_TRUE(EndsOnTheUpsellScreen());
     EXPECT_EQ(GetState(), "");
 }
@@ -87,12 +85,12 @@ TEST_F(MissionScene, TheFirstMissionRunsOnceAfterARetryAndEndsTheDemoToo)
 TEST_F(MissionScene, AFilmInAMissionReturnsToIt)
 {
     Location yard;
-    yard.Floor(20, 20).Hero({});
+    yard.Floor(20, 20).Hero({}).Script(StoryLocations[0].m_pMission);
     yard.Add("Vision").Set("CutsceneName", "NoSuchFilm");
     Enter(yard);
     GameEventManager::Fire("VideoPlayer", "Vision");
     ASSERT_TRUE(Reaches("PV_STATE_PLAY_CUTSCENE"));
-    ASSERT_TRUE(Reaches("M10A_STATE_CORRIDOR_INTRO", 30));
+    ASSERT_TRUE(Reaches("M10A_STATE_CORRIDOR_RAFTERS_FALL", 30));
     EXPECT_TRUE(MissionMgr::HasCheckpoint());
 }
 

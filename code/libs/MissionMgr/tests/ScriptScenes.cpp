@@ -471,11 +471,8 @@ class ScriptScene : public MissionSceneTest, public testing::WithParamInterface<
 protected:
     ScriptScene() : m_play(ReadPlay(GetParam().m_pPlay))
     {
-        m_stage.Floor(100, 100).Hero(Outside);
+        m_stage.Floor(100, 100).Hero(Outside).Script(GetParam().m_pName);
         AddNavigation(m_stage.m_pack, m_stage.m_level, "stage", { { -49, -1, -49 }, { 49, 3, 49 }, Outside });
-        m_stage.m_mission.Add("Data")
-            .Set("Type", "MissionData")
-            .SetItems("MissionName", { GetParam().m_pName });
         AddEffects(m_stage.m_pack);
         for (const PlayLine& line : m_play)
             LayOut(line);

@@ -15,10 +15,7 @@ class ViaductScene : public MissionSceneTest
 protected:
     ViaductScene()
     {
-        m_bridge.Floor(14, 200).Hero({ 0, 0, -90 });
-        m_bridge.m_mission.Add("Data")
-            .Set("Type", "MissionData")
-            .SetItems("MissionName", { "mis_08a_viaduct_giants_battle" });
+        m_bridge.Floor(14, 200).Hero({ 0, 0, -90 }).Script("mis_08a_viaduct_giants_battle");
         AddEffects(m_bridge.m_pack);
         for (const char* name : { "M08A_GIANT_1", "M08A_GIANT_2" })
             AddCreature(m_bridge.m_pack, m_bridge.m_level, "Giant", name, { 0, 0, 60 }, 180)

@@ -3,6 +3,7 @@
 #include "GameUtils/Difficulty.h"
 #include "Player/PlayerStats.h"
 #include "Player/tests/HeroSceneTest.h"
+#include "SampleData/Content/Locations.h"
 #include "SampleData/Content/Props.h"
 #include "SampleData/Content/Sounds.h"
 #include "SampleData/Formats/ScreenWriter.h"
@@ -146,7 +147,7 @@ TEST_F(HeroHealthScene, DeathLeadsBackToTheCheckpointWithItsSpell)
         .Set("TriggeredBy", "Aldren");
     AddLocationSound(m_yard.m_level);
     g_gameSettings.m_storyProgress = NameHash("credits"); // so that he has a choice
-    Enter(m_yard);
+    Enter(m_yard.Script(StoryLocations[0].m_pMission));
     const GDBHandle first = Hero().m_handle;
     Press('4');
     HoldFor('W', 2);

@@ -158,7 +158,8 @@ bool IsInCastle(const Vec3& place)
     {
         float m_near, m_far, m_width, m_bottom;
     } Rooms[] = {
-        { 0, 18, 9, 0 }, { 18, 34, 15, 0 }, { 34, 60, 15, 0 }, { 60, 84, 14, -3 }, { 84, 116, 32, 0 }
+        { 0, 20, 9, 0 },     { 20, 38, 15, 0 },   { 38, 90, 14, 0 },
+        { 90, 130, 24, -3 }, { 130, 158, 28, 0 }, { 158, 170, 9, 0 },
     };
     const auto holds = [&](const auto& room)
     {
@@ -166,7 +167,7 @@ bool IsInCastle(const Vec3& place)
         return place.z >= room.m_near && place.z <= room.m_far && place.y > room.m_bottom - 0.01f &&
                std::fabs(place.x) < (isClearOfEnds ? room.m_width / 2 - Margin : HalfDoorway);
     };
-    return place.z > Margin && place.z < 116 - Margin && place.y < 2.5f && std::ranges::any_of(Rooms, holds);
+    return place.z > Margin && place.z < 170 - Margin && place.y < 2.5f && std::ranges::any_of(Rooms, holds);
 }
 }
 
@@ -194,11 +195,10 @@ TEST_F(HeroRandomScene, NoInputGetsHimOutOfTheWorldOrLeavesASpellBehind)
 
 TEST_F(HeroRandomScene, NothingInTheCastleHoldsHimFastOrLetsHimOut)
 {
-    // By doorways, crates, the chest, cover, the turret, both banks, the gate and the people.
-    constexpr Vec3 Places[] = {
-        { 2, 0, 16.5f }, { 0, 0, 31 }, { -5, 0, 26 }, { 3, 0, 44 },  { -3, 0, 58.5f },
-        { 5, 0, 66 },    { 4, 0, 74 }, { 0, 0, 81 },  { -6, 0, 92 }, { 4.5f, 0, 30 }
-    };
+    // By doorways, crates, the chest, cover, gates, both banks and the bridge.
+    constexpr Vec3 Places[] = { { 2, 0, 18.5f },  { 0, 0, 35 },  { -5, 0, 28 },  { 4.5f, 0, 32 },
+                                { 3, 0, 47 },     { 0, 0, 88 },  { -3, 0, 93 },  { 5, 0, 109 },
+                                { 8.5f, 0, 117 }, { 0, 0, 128 }, { -6, 0, 139 }, { 0, 0, 155 } };
     constexpr float SecondsAtPlace = 6;
     const auto canGetAway = []
     {

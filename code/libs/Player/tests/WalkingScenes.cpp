@@ -211,12 +211,12 @@ TEST_F(HeroWalkScene, HeWalksAndMovesHisLipsWhileHeTalks)
 {
     Location yard;
     yard.Floor(20, 60).Hero({});
-    AddDialogue(yard.m_level, "Musing", { { "Player_Actor", "HALL_ANSWER" } });
+    AddDialogue(yard.m_level, "Musing", { { "Player_Actor", "COURTYARD_QUIET" } });
     yard.m_level.GetNodes().back().Set("PlayerWalks", true);
     AddConversation(yard.m_level, "Musing", { { 0, 0, 4 }, { 4, 3, 2 } });
     Enter(yard);
     Hold('W');
-    ASSERT_TRUE(RunUntil([] { return WasHeard("HALL_ANSWER"); }));
+    ASSERT_TRUE(RunUntil([] { return WasHeard("COURTYARD_QUIET"); }));
     EXPECT_TRUE(
         RunUntil([] { return Hero().m_pAnimObj->m_pFacsCtrl->GetTrack(0).m_pFacsAnim != nullptr; }, 0.5f));
     Run(0.1f);

@@ -6,15 +6,28 @@ namespace
 constexpr AkUniqueID SpeechBank = 0x7CAC7F8A;
 
 constexpr float Aldren = 140;
-constexpr float Companion = 230;
+constexpr float Tobbin = 165;
+constexpr float Velmira = 230;
 constexpr float Narrator = 105;
 constexpr float Grimcloak = 90;
 constexpr float Gorvath = 75;
 
 // A "-" in an id would end it as a subtitle's.
 constexpr SpokenLine Lines[] = {
-    { "HALL_HELLO", Companion, "There you are, Aldren. Did you hear the gate?" },
-    { "HALL_ANSWER", Aldren, "I heard it. Stay behind me." },
+    { "CASTLE_CRATES", Velmira, "Aldren! We are behind these crates. Blast them away!" },
+    { "CASTLE_COMING", Aldren, "Stand back, then." },
+    { "CASTLE_WAY", Tobbin, "The keep is this way. Stay close to the walls." },
+    { "CASTLE_ROOF", Velmira, "The roof! Get down!" },
+    { "CASTLE_ABOVE", Tobbin, "They are above us!" },
+    { "CASTLE_WALL", Velmira, "Grimcloaks! To that wall, Aldren!" },
+    { "CASTLE_GATE", Tobbin, "They have blown the gate. Take cover!" },
+    { "CASTLE_BATTLEMENTS", Velmira, "The gate is ours. Over the battlements!" },
+    { "CASTLE_BRIDGE", Tobbin, "We take the bridge. Go on!" },
+    { "CASTLE_DOOR100", Velmira, "I can open it. Keep them off me!" },
+    { "CASTLE_DOOR50", Velmira, "Half of it is done." },
+    { "CASTLE_DOOR25", Velmira, "Nearly there!" },
+    { "CASTLE_DOOR0", Velmira, "Inside, quickly!" },
+    { "CASTLE_INSIDE", Tobbin, "Shut it behind us!" },
     { "COURTYARD_QUIET", Aldren, "It is too quiet out here." },
     { "TAUNT_HIDING", Grimcloak, "You cannot hide from us!" },
     { "TAUNT_WAND", Grimcloak, "Drop your wand!" },

@@ -11,7 +11,6 @@ struct MissionPlayVideo
     static void Start();
 };
 
-// The story's first mission. Its stand-in only waits to be completed.
 struct Mission10A
 {
     static void Register();

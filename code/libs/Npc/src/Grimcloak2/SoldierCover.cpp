@@ -105,7 +105,7 @@ bool Soldier::IsCoverPointUsable(const GDBHandle& cover, const Vec3& threat)
     if (!HasTarget() || m_ignoreCoverAngle)
         return true;
     const Vec3 toThreat = threat - point->m_position;
-    return HorizontalAngleBetween(toThreat, point->m_facing) <= WidestAngle &&
+    return HorizontalAngleBetween(Flattened(toThreat).Normalized(), point->m_facing) <= WidestAngle &&
            toThreat.Length() >= LeastDistance;
 }
 

@@ -12,6 +12,7 @@ void AddOptionPages(FrontEndPackage& package);
 void AddPausePages(FrontEndPackage& package);
 void AddSystemScreens(FrontEndPackage& package);
 void AddOverlays(FrontEndPackage& package);
+void AddStoryMovies(FrontEndPackage& package);
 void AddTexts(PackWriter& pack);
 
 // What each key or button does in play, with room for one row below.

@@ -19,6 +19,7 @@ void AddFrontEnd(PackWriter& pack)
     AddPausePages(package);
     AddSystemScreens(package);
     AddOverlays(package);
+    AddStoryMovies(package);
     package.Write(pack, "menus");
 }
 

@@ -1,0 +1,142 @@
+// The corridor: the friends, the roof that is blown in, the dash, and the first soldiers.
+#include "Castle.h"
+#include "SampleData/Content/Cameras.h"
+#include "SampleData/Content/Effects.h"
+#include "SampleData/Content/Props.h"
+#include "SampleData/Content/Sounds.h"
+#include "SampleData/Formats/PathData.h"
+#include "SampleData/Formats/ScriptData.h"
+
+#include <cstring>
+
+namespace
+{
+constexpr RoomPlan Corridor = Castle::Corridor;
+
+// One after the other, while the hero can see it.
+void LetRoofFall(PackWriter& pack, LevelData& level)
+{
+    constexpr float Under = 5.4f;
+    AddRegion(level, "RoofFalls", "Region_None", Corridor.Between(19, 30));
+    ScriptData script(level, "RoofScript");
+    script.Line("WaitForRegionActive", "RoofFalls");
+    int count = 0;
+    for (const float x : { -3.0f, 3.0f, 0.0f })
+    {
+        const std::string number = std::to_string(count++);
+        for (const char* effect : { "blast", "dust" })
+        {
+            const std::string name = std::string("Roof_") + effect + number;
+            DefineEffect(level, name, effect, true)
+                .Set("Creation", "OnDemand")
+                .Set("DefaultState", "On")
+                .Set("AudioStartEvent", strcmp(effect, "blast") == 0 ? "Play_Explosion" : "Play_Collapse")
+                .Set("Position", Corridor.At(x, 25, Under));
+            script.Spawn(name);
+        }
+        AddCrate(pack, level, "RoofPiece" + number, Corridor.At(x * 1.8f, 30, Under - 1), 35 * x)
+            .Change("Creation", "OnDemand");
+        if (x != 0)
+            script.Spawn("RoofPiece" + number);
+        script.Line("WaitForTime", 0.8f);
+    }
+}
+
+// When the first soldiers are there, one after the other.
+void TeachFighting(LevelData& level)
+{
+    const RegionBox fight = Corridor.Between(20, 39);
+    for (const char* tip : { "CHP_2_QVT_TTCPT", "CHP_2_QVT_UPBE" })
+        AddTip(level, tip, fight).Change("Creation", "OnDemand");
+    ScriptData(level, "FightingLesson")
+        .Line("WaitForObjectExistence", "UntilAllExist")
+        .With("Object", "M10A_SPAWN_A_1")
+        .Line("WaitForTime", 17.0f)
+        .Spawn("Help:CHP_2_QVT_TTCPT")
+        .Line("WaitForPlayerInCover", "InCover")
+        .Line("WaitForTime", 4.0f)
+        .Spawn("Help:CHP_2_QVT_UPBE");
+}
+}
+
+void Castle::AddCorridor()
+{
+    const RoomPlan& room = Corridor;
+    Masonry stone(room.m_pName);
+    BuildRoom(stone, room);
+    AddBanners(stone, room, { 6, 14, 22, 34, 44 });
+    AddLowWall(stone, room.At(0, 10), 5);
+    AddLowWall(stone, room.At(0, 28.4f), 5);
+    for (const float side : { -1.0f, 1.0f })
+    {
+        AddLowWall(stone, room.At(side * 3.6f, 37), 3.4f);
+        stone.Pillar(room.At(side * 4.4f, 25.4f), room.m_height - 0.35f);
+    }
+    AddLanterns(stone, room, { 3.5f, 14, 24.5f, 35, 45.5f });
+    stone.Write(m_pack, m_level, "Corridor");
+    AddTorches(room, { 2, 12, 22, 32, 42 });
+    AddBreakableWall(m_pack, m_level, "CrumblingWall", room.At(-4.6f, 32.5f));
+    AddGate(m_pack, m_level, "CorridorGate", room.At(0, 51));
+
+    // The friends lead on, each along his side.
+    for (const auto& [name, x, z] : { std::tuple("M10A_PATH_A_Tobbin_Original", 5.2f, 4.0f),
+                                      { "M10A_PATH_A_Velmira_Original", -5.2f, 5.0f } })
+        DescribePath(m_level.Add(name).Set("EntityType", "Path").Set("Creation", "Immediate"),
+                     { room.At(x, z), room.At(x, 12), room.At(x, 20) });
+    AddTip(m_level, "Demo_CHP_1_M01_CT", room.Between(3, 17));
+    AddZone("M10A_REG_A_ActivateFirstCheckpoint", room.Between(1, 8));
+    AddScriptedCheckpoint("M10A_REG_Checkpoint_1", room.At(0, 3), room.At(5.2f, 4), room.At(-5.2f, 5));
+    AddZone("M10A_REG_A_NPC_MOVETOPOS", room.Between(17, 24)).Change("Creation", "OnDemand");
+    AddWayLight("M10A_OBJ_1", room.At(0, 50));
+
+    // The blasts come from ahead, and the dash ends at the wall.
+    AddLine("M10A_REG_A_RaftersFall", room, 19);
+    AddPlace("M10A_LOC_A_HitFromPos_1", room.At(-3, 23));
+    AddPlace("M10A_LOC_A_HitFromPos_3", room.At(3, 24));
+    AddPlace("M10A_LOC_A_HitFromPos_2", room.At(0, 51));
+    AddPlace("M10A_LOC_A_FlitstrideGeoLock", room.At(0, 19.4f));
+    m_level.Add("M10A_LOC_A_FlitstrideGeoLockLookAt")
+        .Set("EntityType", "Locator")
+        .Set("Creation", "Immediate")
+        .SetPlace(room.At(0, 28.4f, 1.2f), 0);
+    AddZoomCamera(m_level, "ZOOM_CAMERA", "M10A_LOC_A_FlitstrideGeoLockLookAt", 0.6f)
+        .Change("Creation", "OnDemand");
+    LetRoofFall(m_pack, m_level);
+    TeachFighting(m_level);
+
+    AddPlace("LOC_COVER_HL_Tobbin_2", room.At(4.4f, 24.6f), 180);
+    AddPlace("LOC_COVER_HR_Velmira_2", room.At(-4.4f, 24.6f), 180);
+    AddZone("M10A_REG_A_EnemyProximityTest_1", room.Between(21, 31));
+    // The hero is held for so long.
+    AddWave("M10A_SPAWN_A_1", 5.5f, 2,
+            { { "NME_Cover", room.At(-4, 41) },
+              { "NME_Cover", room.At(4, 41) },
+              { "NME_Cover", room.At(0, 42.5f) } });
+    AddWave("M10A_SPAWN_A_1_Reinforce", 1, 2,
+            { { "NME_Cover", room.At(-3, 44) },
+              { "NME_Cover", room.At(3, 44) },
+              { "NME_Cover", room.At(0, 45) } });
+    AddWave("M10A_SPAWN_A_1_Reinforce_2", 2, 1,
+            { { "NME_Dueler", room.At(4, 43) }, { "NME_Dueler", room.At(-4, 43) } });
+
+    AddLine("M10A_REG_A_SpawnNME_2", room, 39);
+    AddPlace("M10A_LOC_B1_Objective_1", room.At(0, 45));
+    AddPlace("M10A_LOC_B1_Post3rdWowTeleport", room.At(3, 47));
+    AddWave("M10A_SPAWN_A_2", 1.5f, 2,
+            { { "NME_Cover", room.At(3, 49) },
+              { "NME_Cover", room.At(-3, 49) },
+              { "NME_Dueler", room.At(0, 47) } });
+
+    AddLine("M10A_REG_A_ExplosionSting", room, 46);
+    OpenGateAt("CorridorGate", "M10A_REG_A_ExplosionSting");
+    AddScriptedCheckpoint("M10A_REG_Checkpoint_2", room.At(0, 43), room.At(3, 42), room.At(-3, 42));
+    AddPlace("LOC_COVER_HL_Tobbin_1", room.At(2.2f, 49.8f), 180);
+    AddPlace("LOC_COVER_HR_Velmira_1", room.At(-2.2f, 49.8f), 180);
+
+    AddScriptedTalk("REG_Dialogue_HVa_SD02_Part1", Velmira, "CASTLE_ROOF");
+    AddScriptedTalk("REG_Dialogue_HVa_SD02_Part3", Tobbin, "CASTLE_ABOVE");
+    AddScriptedTalk("REG_Dialogue_HVa_SD03", Velmira, "CASTLE_WALL");
+    AddScriptedTalk("REG_Dialogue_HVa_SD04", Tobbin, "CASTLE_GATE");
+    AddDialogue(m_level, "Meeting", { { Tobbin, "CASTLE_WAY" } });
+    AddConversation(m_level, "Meeting", room.Between(1, 10));
+}

@@ -1,0 +1,137 @@
+// The court, which is held while the door of the keep is opened, and the keep's hall, where the mission ends.
+#include "Castle.h"
+#include "SampleData/Content/Effects.h"
+#include "SampleData/Content/Props.h"
+#include "SampleData/Content/Sounds.h"
+#include "SampleData/Content/Things.h"
+#include "SampleData/Formats/ScriptData.h"
+
+namespace
+{
+constexpr RoomPlan Court = Castle::Court;
+constexpr RoomPlan Keep = Castle::Keep;
+
+LevelData::Node& AddLocator(LevelData& level, const std::string& name, const Vec3& position)
+{
+    return level.Add(name).Set("EntityType", "Locator").Set("Creation", "Immediate").SetPlace(position, 0);
+}
+
+void BuildKeep(PackWriter& pack, LevelData& level)
+{
+    Masonry stone(Keep.m_pName);
+    BuildRoom(stone, Keep);
+    stone.Block(Keep.At(0, 6), { 2.4f, 0.02f, 10 }, "banner");
+    stone.Block(Keep.At(0, 11.3f), { 2.6f, 3.4f, 0.1f }, "glow");
+    stone.Write(pack, level, "Keep");
+    AddLamp(level, "KeepLight", 0xFFC880, Keep.At(0, 7, 3), 10);
+}
+
+// Velmira works at it for a minute, if nobody stops her.
+void LockDoor(PackWriter& pack, LevelData& level)
+{
+    AddGate(pack, level, "KeepDoor", Court.At(0, 27));
+    AddLocator(level, "KeepMarker", Court.At(-1, 25.2f));
+    LevelData::Node& door = level.Add("M10A_LOC_B3_HackDoorEntity")
+                                .Set("EntityType", "HackDoor")
+                                .Set("Creation", "OnDemand")
+                                .Set("Position", Court.At(0, 26.8f, 1.2f))
+                                .Set("DoorUnlocker", Velmira)
+                                .Set("NPCMarker", "KeepMarker")
+                                .Set("Door", "KeepDoor")
+                                .Set("FaceDoor", true)
+                                .Set("DoorUnlockTime", 60.0f)
+                                .Set("HUDName", "CHA_ALY_3");
+    for (const char* share : { "100", "50", "25", "0" })
+    {
+        const std::string line = std::string("CASTLE_DOOR") + share;
+        AddDialogue(level, line, { { Velmira, line } });
+        door.Set(("Dialog" + std::string(share)).c_str(), line);
+    }
+}
+}
+
+void Castle::AddCourt()
+{
+    const RoomPlan& room = Court;
+    Masonry stone(room.m_pName);
+    BuildRoom(stone, room);
+    AddBanners(stone, room, { 6, 14, 22 });
+    AddLowWall(stone, room.At(-3.5f, 3), 4);
+    AddLowWall(stone, room.At(0, 18.3f), 3);
+    for (const float side : { -1.0f, 1.0f })
+    {
+        AddLowWall(stone, room.At(side * 7, 10.5f), 4);
+        AddLowWall(stone, room.At(side * 6, 20), 4);
+        stone.Banner(room.At(side * 5, 27.35f, 5.5f), { 0, 0, -1 });
+    }
+    stone.Write(m_pack, m_level, "Court");
+    AddTorches(room, { 4, 12, 20 });
+    for (const float side : { -3.2f, 3.2f })
+        AddTorch(m_pack, m_level, side < 0 ? "DoorTorchLeft" : "DoorTorchRight", room.At(side, 26.9f));
+    BuildKeep(m_pack, m_level);
+    LockDoor(m_pack, m_level);
+
+    AddZone("M10A_REG_B3_FarSideAttack", room.Between(0.6f, 13));
+    AddWave("M10A_SPAWN_B3_Far_1", 1, 1, { { "NME_Cover", room.At(-7, 12) } });
+    AddWave("M10A_SPAWN_B3_Far_2", 1, 1, { { "NME_Cover", room.At(7, 12) } });
+    AddLine("M10A_REG_B3_DoorHackStart", room, 15);
+    AddScriptedCheckpoint("M10A_REG_Checkpoint_3", room.At(0, 16.3f), room.At(2.5f, 15.5f),
+                          room.At(-2.5f, 15.5f));
+    AddTip(m_level, "TIP_DOOR", room.Between(15, room.GetLength()));
+
+    const struct
+    {
+        const char* m_pNumber;
+        Vec3 m_position;
+    } covers[] = { { "1", room.At(-7, 20.9f) },
+                   { "4", room.At(-5, 20.9f) },
+                   { "3", room.At(-0.7f, 19.2f) },
+                   { "2", room.At(0.7f, 19.2f) } };
+    for (const auto& cover : covers)
+        AddPlace(std::string("M10A_LOC_B3_HackDoorTobbinCover_") + cover.m_pNumber, cover.m_position);
+    AddZone("M10A_REG_B_TobbinInPosition", { room.At(-7, 21.5f), { 2, 3, 2 } });
+    AddZone("M10A_REG_B_AldrenInPosition", { room.At(6, 21.5f), { 5, 3, 3 } });
+
+    // They come for the hero: who shoots at Velmira stops her work.
+    AddWave(
+        "M10A_SPAWN_HACK_1", 1, 2,
+        { { "NME_Cover", room.At(-7, 8) }, { "NME_Cover", room.At(7, 8) }, { "NME_Cover", room.At(0, 6) } })
+        .Set("SetSpawnedTarget", "Aldren");
+    AddWave("M10A_SPAWN_HACK_2", 1, 1,
+            { { "NME_Dueler", room.At(-9, 12) }, { "NME_Dueler", room.At(9, 12) } })
+        .Set("SetSpawnedTarget", "Aldren");
+    AddWave("M10A_SPAWN_HACK_3", 1, 2,
+            { { "NME_Cover", room.At(11, 12) },
+              { "NME_Cover", room.At(11, 9) },
+              { "NME_Elite", room.At(9, 10) } })
+        .Set("SetSpawnedTarget", "Aldren");
+    AddPlace("M10A_LOC_B_POI", room.At(13, 11));
+    AddLocator(m_level, "M10A_LOC_B3_HackDoorNPCPos_Tobbin", room.At(2.2f, 25));
+    AddPlace("M10A_LOC_Checkpoint_3_Aldren", room.At(0, 16.3f));
+
+    // Inside.
+    AddZone("M10A_REG_C_InsideAfterDoorHack", Keep.Between(1.5f, 11));
+    AddPlace("M10A_LOC_C_VelsaGoto_1", Keep.At(-2, 8));
+    AddPlace("M10A_LOC_C_TobbinGoto_1", Keep.At(2, 8));
+    AddPlace("M10A_LOC_B3_Objective_1", Keep.At(0, 11));
+    AddWayLight("M10A_OBJ_2", room.At(0, 22));
+    AddWayLight("M10A_OBJ_2a", room.At(6, 21.5f));
+    AddWayLight("M10A_OBJ_3", Keep.At(0, 6));
+    AddScriptedTalk("REG_Dialogue_HVa_SD13", Tobbin, "CASTLE_INSIDE");
+    ScriptData(m_level, "ExitScript")
+        .Line("WaitForObjectExistence", "UntilAllExist")
+        .With("Object", "M10A_OBJ_3")
+        .Line("ShowText", "CHP_8_M10C_GTE", 0.0f, false);
+
+    const struct
+    {
+        const char* m_pNumber;
+        Vec3 m_position;
+    } braziers[] = { { "4", Ramparts.At(-8, 15.5f) }, { "5", Ramparts.At(8, 17) },
+                     { "6", Ramparts.At(-2, 37.5f) }, { "7", room.At(-10, 8) },
+                     { "8", room.At(10, 8) },         { "12", room.At(3, 7) } };
+    for (const auto& brazier : braziers)
+        AddBrazier(m_pack, m_level, std::string("M10A_BRA_") + brazier.m_pNumber + ":Brazier_PU",
+                   brazier.m_position)
+            .Change("Creation", "OnDemand");
+}

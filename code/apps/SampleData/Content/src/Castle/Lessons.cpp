@@ -1,0 +1,77 @@
+// The gatehouse and the storeroom, where the hero is alone and learns to walk and to cast.
+#include "Castle.h"
+#include "SampleData/Content/Props.h"
+#include "SampleData/Content/Sounds.h"
+#include "SampleData/Formats/ScriptData.h"
+
+namespace
+{
+constexpr RoomPlan Gatehouse = Castle::Gatehouse;
+constexpr RoomPlan Storeroom = Castle::Storeroom;
+
+// Each tip stays until the hero has done what it says.
+void TeachCasting(LevelData& level)
+{
+    constexpr char Script[] = "CastingLesson";
+    const RegionBox room = Storeroom.Between(0, Storeroom.GetLength());
+    AddTip(level, "TIP_CAST", room);
+    for (const char* tip : { "TIP_SPELLS", "TIP_BRAZIER" })
+        AddTip(level, tip, room).Change("Creation", "OnDemand");
+
+    LevelData::Node& casts = AddEventRegion(level, "CastsInStoreroom", room.m_position, room.m_size);
+    for (const auto& [message, count] : { std::pair("LOGIC_A", 1), { "LOGIC_B", 3 } })
+        AddEvent(casts, "ON_SPELLS", "LogicMessage", Script)
+            .Set("MessageType", message)
+            .Set("ValidSpells", "ANY_PLAYER")
+            .Set("NumSpells", count)
+            .Set("SpellScaleHard", 1.0f)
+            .Set("OneShot", true);
+    ScriptData(level, Script)
+        .WaitForMessage("LOGIC_A")
+        .Spawn("Help:TIP_SPELLS")
+        .WaitForMessage("LOGIC_B")
+        .Spawn("Help:TIP_BRAZIER");
+}
+}
+
+void Castle::AddLessons()
+{
+    Masonry gatehouse(Gatehouse.m_pName);
+    BuildRoom(gatehouse, Gatehouse);
+    AddBanners(gatehouse, Gatehouse, { 7, 13 });
+    gatehouse.Block(Gatehouse.At(0, 0.7f), { 3.4f, 3.8f, 0.2f }, "planks"); // the gate has shut behind him
+    gatehouse.Block(Gatehouse.At(0, 10), { 2, 0.02f, 18 }, "banner");
+    AddLanterns(gatehouse, Gatehouse, { 5, 14 });
+    gatehouse.Write(m_pack, m_level, "Gatehouse");
+    AddTorches(Gatehouse, { 6, 12, 18 });
+
+    Masonry storeroom(Storeroom.m_pName);
+    BuildRoom(storeroom, Storeroom);
+    for (const float x : { -3.5f, 3.5f })
+        for (const float z : { 5.0f, 11.0f })
+            storeroom.Pillar(Storeroom.At(x, z), Storeroom.m_height - 0.35f);
+    AddLanterns(storeroom, Storeroom, { 3.5f, 12.5f });
+    storeroom.Write(m_pack, m_level, "Storeroom");
+    AddTorches(Storeroom, { 3, 13 });
+
+    // Crates bar the way out, with a brazier beside them.
+    int count = 0;
+    for (const float x : { -1.0f, 0.0f, 1.0f })
+        for (const float height : { 0.0f, CrateSize })
+            AddCrate(m_pack, m_level, "Crate" + std::to_string(count++), Storeroom.At(x, 16.6f, height));
+    AddBrazier(m_pack, m_level, "Brazier", Storeroom.At(-2.2f, 15.6f));
+    AddBarrel(m_pack, m_level, "BarrelLeft", Storeroom.At(-4.4f, 16.2f));
+    AddBarrel(m_pack, m_level, "BarrelRight", Storeroom.At(2.6f, 16.4f));
+    AddCrate(m_pack, m_level, "LoneCrate", Storeroom.At(5.4f, 4), 25);
+    AddChest(m_pack, m_level, "Chest", "Hoofnote_1", Storeroom.At(-6.2f, 7), -90);
+    AddFinds(m_pack, m_level, { "CHA_ALY_1", "DailyAugurist_1", "COL_MUS_TK1" }, Storeroom.At(6.2f, 7),
+             { 0, 0, 2.5f });
+
+    AddObjective(m_level, "CHP_1_M01_QV", Gatehouse.Between(4, 7));
+    AddTip(m_level, "DEMO_CHP_1_M01_MH", Gatehouse.Between(0, 10));
+    AddTip(m_level, "TIP_SPRINT", Gatehouse.Between(10, 19.5f));
+    AddCheckpoint(m_level, "StoreroomCheckpoint", Storeroom.Between(3.5f, 5));
+    TeachCasting(m_level);
+    AddDialogue(m_level, "Greeting", { { Velmira, "CASTLE_CRATES" }, { "Player_Actor", "CASTLE_COMING" } });
+    AddConversation(m_level, "Greeting", Storeroom.Between(1, 12)).Change("ActorsMaxDistance", 60.0f);
+}

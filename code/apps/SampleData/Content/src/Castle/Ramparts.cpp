@@ -1,0 +1,137 @@
+// The ramparts, under the open sky: soldiers before the gate, snipers above, and the moat to cross.
+#include "Castle.h"
+#include "SampleData/Content/Effects.h"
+#include "SampleData/Content/Props.h"
+#include "SampleData/Content/Sounds.h"
+#include "SampleData/Formats/ScriptData.h"
+
+namespace
+{
+constexpr RoomPlan Ramparts = Castle::Ramparts;
+constexpr float NearBank = 21; // between these two the moat is deep
+constexpr float FarBank = 25;
+constexpr float BridgeFrom = 7;
+constexpr float BridgeTo = 10;
+constexpr float PlatformHeight = 2.6f;
+
+void LayGround(Masonry& stone)
+{
+    constexpr float Depth = 3;
+    constexpr float Width = Ramparts.m_width;
+    constexpr float Middle = (NearBank + FarBank) / 2;
+    constexpr float Gap = FarBank - NearBank;
+    const float farLength = Ramparts.GetLength() - FarBank;
+    stone.Block(Ramparts.At(0, NearBank / 2, -Depth), { Width, Depth, NearBank }, "cobbles");
+    stone.Block(Ramparts.At(0, FarBank + farLength / 2, -Depth), { Width, Depth, farLength }, "cobbles");
+    for (const float side : { -1.0f, 1.0f })
+        stone.Block(Ramparts.At(side * (Width - RoomPlan::WallThickness) / 2, Middle, -Depth),
+                    { RoomPlan::WallThickness, Depth, Gap });
+    stone.Block(Ramparts.At(0, Middle, -Depth - 0.5f), { Width, 0.5f, Gap });
+    stone.Water(Ramparts.At(0, Middle, -0.8f), Width, Gap);
+    stone.Block(Ramparts.At((BridgeFrom + BridgeTo) / 2, Middle, -0.3f), { BridgeTo - BridgeFrom, 0.3f, Gap },
+                "planks");
+}
+
+// Along both banks and the bridge, so that nobody walks into the water. A dash goes over it.
+void AddParapets(Masonry& stone)
+{
+    constexpr float Height = 0.9f;
+    constexpr float Thickness = 0.4f;
+    const float wall = Ramparts.GetInnerHalfWidth();
+    for (const float z : { NearBank - Thickness / 2, FarBank + Thickness / 2 })
+        for (const auto& [from, to] : { std::pair(-wall, BridgeFrom), { BridgeTo, wall } })
+            stone.Block(Ramparts.At((from + to) / 2, z), { to - from, Height, Thickness }, "bricks");
+    for (const float x : { BridgeFrom + 0.1f, BridgeTo - 0.1f })
+        stone.Block(Ramparts.At(x, (NearBank + FarBank) / 2), { 0.2f, Height, FarBank - NearBank }, "planks");
+}
+}
+
+void Castle::AddRamparts()
+{
+    const RoomPlan& room = Ramparts;
+    Masonry stone(room.m_pName);
+    BuildRoom(stone, room);
+    LayGround(stone);
+    AddParapets(stone);
+    constexpr Vec3 Walls[] = { room.At(-3.2f, 4.5f), room.At(5, 8),      room.At(-6, 12),
+                               room.At(5.5f, 13.5f), room.At(-2, 30.5f), room.At(-5, 34.3f),
+                               room.At(5, 35) };
+    for (const Vec3& wall : Walls)
+        AddLowWall(stone, wall, 4);
+    for (const Vec3& nest : { room.At(-9.6f, 29), room.At(9.6f, 37) })
+        stone.Block(nest, { 3, PlatformHeight, 3 });
+    stone.Write(m_pack, m_level, "Ramparts");
+    AddTorches(room, { 3, 10, 18, 32 });
+    AddSoundEmitter(m_level, "MoatSound", "Play_Water", room.At(0, (NearBank + FarBank) / 2), 12);
+    AddPitfall(m_level, "Drowning",
+               { room.At(0, (NearBank + FarBank) / 2, -4), { room.m_width, 3, FarBank - NearBank } });
+    AddGate(m_pack, m_level, "BridgeGate", room.At((BridgeFrom + BridgeTo) / 2, NearBank - 0.4f));
+    AddLine("OverTheMoat", room, FarBank + 0.5f);
+    OpenGateAt("BridgeGate", "OverTheMoat");
+    AddFinds(m_pack, m_level, { "CHA_ALY_2", "Wireless_1", "Challenge_1" }, room.At(-10.6f, 4),
+             { 0, 0, 2.5f });
+    AddPickup(m_pack, m_level, "Keepsake", "Medal", room.At(-8, 33));
+
+    // Before the gate.
+    AddTip(m_level, "CHP_2_QVT_PYTW", room.Between(0, 6));
+    AddWave("M10A_SPAWN_B1_1", 2, 2,
+            { { "NME_Cover", room.At(-6, 15) },
+              { "NME_Cover", room.At(6, 15) },
+              { "NME_Cover", room.At(0, 16) },
+              { "NME_Cover", room.At(2, 18) } });
+    AddWave("M10A_SPAWN_B1_1_LegItSpawner", 2, 2,
+            { { "NME_Cover", room.At(-6, 15) },
+              { "NME_Cover", room.At(6, 15) },
+              { "NME_Cover", room.At(0, 16) } });
+    AddWave("M10A_SPAWN_B1_1_Reinforce", 2, 2,
+            { { "NME_Dueler", room.At(-4, 17) }, { "NME_Dueler", room.At(4, 17) } });
+    AddZone("M10A_REG_A_EnemyProximityTest_2", { { 0, 0, 87 }, { room.m_width, room.m_height, 14 } });
+    AddLine("M10A_REG_B1_OutOntoFirstAlley", room, 6);
+    AddPlace("M10A_LOC_B_T+VFollowPoint", room.At(3, 10));
+    AddScriptedTalk("REG_Dialogue_HVa_SD05", Velmira, "CASTLE_BATTLEMENTS");
+
+    // The near bank.
+    AddTip(m_level, "CHP_0_QVT_LONS", room.Between(6, 16));
+    AddWave("M10A_SPAWN_B1_3", 3, 1, { { "NME_Sniper", room.At(-9.6f, 29, PlatformHeight) } });
+    AddLine("M10A_REG_B1_Alley1Spawn", room, 12);
+    AddWave("M10A_SPAWN_B2_1", 2, 2,
+            { { "NME_Dueler", room.At(-5, 18.5f) }, { "NME_Dueler", room.At(5, 18.5f) } });
+    AddWave("M10A_SPAWN_B2_1_Reinforce", 2, 1,
+            { { "NME_Dueler", room.At(0, 18.5f) }, { "NME_Dueler", room.At(6, 17) } });
+    LevelData::Node& checkpoint =
+        AddCheckpoint(m_level, "RampartsCheckpoint", room.At(0, 13.3f), { room.m_width, 3, 3 });
+    GiveFriendsStart(checkpoint, room.At(4, 11), room.At(-4, 11));
+
+    // Over the moat.
+    AddLine("M10A_REG_B1_Alley1SpawnBeneathGuy", room, 16);
+    AddTip(m_level, "TIP_DASH", room.Between(17.8f, NearBank));
+    AddRegion(m_level, "FarBank", "Region_FlitstrideTo", room.Between(FarBank + 0.8f, 33));
+    AddRegion(m_level, "NearBank", "Region_FlitstrideTo", room.Between(13.5f, NearBank - 0.8f));
+    AddWave("M10A_SPAWN_B2_2", 2, 1, { { "NME_Cover", room.At(3, 37) } });
+    AddDialogue(m_level, "OverTheBridge", { { Tobbin, "CASTLE_BRIDGE" } });
+    AddConversation(m_level, "OverTheBridge", room.Between(FarBank, 32)).Change("ActorsMaxDistance", 60.0f);
+
+    // The far bank.
+    AddTip(m_level, "CHP_2_QVT_WYF", room.Between(FarBank, 39));
+    AddLine("M10A_REG_B2_GuysThroughDoor", room, 26);
+    AddLine("M10A_REG_B2_HoleExplosion", room, 29);
+    AddPlace("M10A_LOC_B_HitFromPos_1", room.At(0, 36));
+    AddWave("M10A_SPAWN_B2_3", 1.5f, 2,
+            { { "NME_Cover", room.At(-5, 36.5f) }, { "NME_Cover", room.At(5, 37.5f) } });
+    AddWave("M10A_SPAWN_B2_3_Sniper", 1.5f, 1, { { "NME_Sniper", room.At(9.6f, 37, PlatformHeight) } });
+
+    // Where the friends fight from: by low walls, on the side away from the enemy.
+    constexpr Vec3 Posts[] = { Walls[0], Walls[1], Walls[2], Walls[4], Walls[5], Court.At(-3.5f, 3) };
+    for (int i = 0; i < std::ssize(Posts); ++i)
+        for (const auto& [name, side] : { std::pair("Tobbin_", 1.0f), { "Velmira_", -1.0f } })
+            AddPlace(std::string("M10A_LOC_Baby") + name + std::to_string(i + 1),
+                     Posts[i] + Vec3{ side, 0, -0.9f });
+
+    // The mission forgets these when he runs ahead of them.
+    for (const auto& [from, to, spawner] : { std::tuple(8.0f, 12.0f, "M10A_SPAWN_A_1_Reinforce"),
+                                             { 26.0f, 33.0f, "M10A_SPAWN_B1_1_Reinforce" } })
+        AddRegion(m_level, std::string("LeftBehind:") + spawner, "Region_KillObjects", room.Between(from, to))
+            .SetItems("ObjectType", { "Entity" })
+            .SetItems("ObjectToKill", { spawner })
+            .SetItems("Disflitstride", { "TRUE" });
+}
