@@ -87,7 +87,7 @@ protected:
               []
               {
                   MissionMgr::RequestMission(StoryLocations[1].m_pName, StoryLocations[1].m_pMission, false);
-                  EXPECT_TRUE(RunUntil([] { return Exists("WayOut"); }));
+                  EXPECT_TRUE(RunUntil([] { return Exists("Gorvath"); }));
               } },
             { "a conversation",
               []

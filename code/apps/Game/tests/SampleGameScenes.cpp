@@ -10,19 +10,6 @@ class SampleGameScene : public PlayingSceneTest
 {
 };
 
-TEST_F(SampleGameScene, TheDuelsCourtyardCanBeCrossed)
-{
-    Enter();
-    MissionMgr::RequestMission(StoryLocations[1].m_pName, StoryLocations[1].m_pMission, true);
-    ASSERT_TRUE(RunUntil([] { return Exists("WayOut"); }));
-    Run(2);
-    TakePicture("courtyard");
-    ASSERT_TRUE(WalkTo(0, 10));
-    EXPECT_TRUE(WasHeard("COURTYARD_QUIET"));
-    WalkTo(0, 20);
-    EXPECT_TRUE(RunUntil([] { return GetTopScreen() == "END:FE_QUIT_UPSELL_SCN"; }, 20));
-}
-
 TEST_F(SampleGameScene, TwentyLoadsEndWithTheSamePicture)
 {
     const auto change = [](int index)

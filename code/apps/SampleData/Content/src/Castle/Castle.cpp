@@ -29,28 +29,6 @@ constexpr char Night[] = "g_keyLightDir float3 -0.5 0.8 0.3 "
                          "ClothFlap_enable int 1 ";
 
 constexpr float End = Castle::Keep.m_far;
-
-void AddDifficulties(LevelData& level)
-{
-    constexpr struct
-    {
-        const char* m_pKey;
-        float m_levels[3]; // easy, normal, hard
-    } settings[] = {
-        { "PlayerHealth", { 450, 300, 220 } },
-        { "PlayerRegenDelay", { 3, 5, 6 } },
-        { "PlayerDamageMultiplier", { 0.6f, 1, 1.4f } },
-        { "PlayerShieldDamageMultiplier", { 0.6f, 1, 1.4f } },
-        { "EnemyScatterAmount", { 3, 2, 1 } },
-    };
-    LevelData::Node& node = level.Add("DifficultyModifier");
-    for (int i = 0; i < 3; ++i)
-    {
-        node.Set(NameKey::MakeIndexed("Difficulty", i), i);
-        for (const auto& setting : settings)
-            node.Set(NameKey::MakeIndexed(setting.m_pKey, i), setting.m_levels[i]);
-    }
-}
 }
 
 // ---- For building
