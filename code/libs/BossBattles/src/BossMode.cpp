@@ -76,6 +76,7 @@ void BossMode::Leave()
     ClearBehaviours();
     m_prompt.Cancel();
     m_pContext->Show();
+    m_pContext->m_locomotion = BOSS_IDLE;
 }
 
 void BossMode::SetState(int state)

@@ -5,6 +5,8 @@
 #include "SampleData/Content/Duels.h"
 #include "SampleData/Content/Props.h"
 #include "SampleData/Content/Regions.h"
+#include "SampleData/Formats/ScreenWriter.h"
+#include "ceFrontEnd/CeFrontEndMgr.h"
 
 #include <set>
 
@@ -123,7 +125,8 @@ protected:
 
     static bool IsTaunting() { return Get().m_damageMultiplier == 1 && IsIn("Taunt1"); }
 
-    void AddFight(const std::vector<std::string>& states, const char* filter = "Open", bool hasPlaces = true)
+    void AddFight(const std::vector<std::string>& states, const char* filter = "Open", bool hasPlaces = true,
+                  const char* firstHitMovie = "None")
     {
         AddBossPlaces(m_yard.m_level, "Court", { { 6, 0, 2 }, { -6, 0, 2 }, { 0, 0, 6 }, { 0, 0, 0 } });
         AddBossSequence(m_yard.m_level, Mode, "Court", "Open", states);
@@ -155,7 +158,7 @@ protected:
             fight.Set(key, value);
         for (const char* key : { "VFXDuringTaunt", "FeetVFX" })
             fight.Set(key, "FX_Taunt_Glow");
-        fight.Set("FirstHitTimeline", "None")
+        fight.Set("FirstHitTimeline", firstHitMovie)
             .Set("TauntAudio", "")
             .Set("SequenceFilter", filter)
             .Set("FlitstrideRegion", "")
@@ -281,6 +284,20 @@ TEST_F(MalgrithScene, HeIsHurtWhileHeTauntsAndEndsAtHisLastBitOfHealth)
     EXPECT_TRUE(RunUntil([] { return Get().IsModeFinished(); }, 1));
     EXPECT_EQ(Get().m_health, 50);
     ExpectNothingLeft();
+}
+
+TEST_F(MalgrithScene, TheFirstHitHasItsSceneHoweverHardItIs)
+{
+    FrontEndPackage package;
+    MovieWriter(package, "FirstHit").Length(1);
+    package.Write(m_yard.m_pack, "fight");
+    AddFight({ "Taunt" }, "Open", true, "FirstHit");
+    Begin(Mode);
+    ASSERT_TRUE(RunUntil(IsTaunting, 10));
+    Hit(400); // after which he flitstrides anyway
+    EXPECT_TRUE(
+        RunUntil([] { return CeFrontEndMgr::IsMoviePlaying(CeFrontEndMgr::FindMovie("FirstHit")); }, 1));
+    EXPECT_TRUE(RunUntil([] { return !IsSeen(); }, 3));
 }
 
 TEST_F(MalgrithScene, HeTakesSpellsInAndHurlsThemBack)

@@ -12,8 +12,10 @@
 #include "Camera/CameraMgr.h"
 #include "GameAudio/DialogueController.h"
 #include "GameSys/GameTimer.h"
+#include "GameUtils/DebugShapes.h"
 #include "Player/PlayerMgr.h"
 #include "Region/RegionMgr.h"
+#include "gfx/GfxFont.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -123,6 +125,7 @@ private:
     void Watch(); // the fight, in each frame
     void ReactToHit();
     void UpdateGlow();
+    void DebugDraw() const;
     void CheckHealth();
     void UpdateState(State state);
 
@@ -376,6 +379,8 @@ void MalgrithFlitstrideAttack::Update(BossPhase phase)
     if (phase == BOSS_UPDATE)
     {
         Watch();
+        if (DebugDisplay)
+            DebugDraw();
         UpdateGlow();
     }
     if (phase != BOSS_LEAVE)
@@ -447,6 +452,17 @@ void MalgrithFlitstrideAttack::UpdateGlow()
     m_tauntGlow.Update(BOSS_UPDATE);
 }
 
+void MalgrithFlitstrideAttack::DebugDraw() const
+{
+    const float now = g_gameClock.m_totalSeconds;
+    PlaceDebugText(600, 100, 0xFFFFFFFF, 12);
+    GfxFont::Printf("Health %f, quit seq at %f", m_pContext->m_pBoss->m_health, m_dashHealth);
+    PlaceDebugText(100, 100, 0xFFFFFFFF, 14);
+    GfxFont::Printf("BigAttack>%2.1f, Time=%2.1f", m_stallSeconds, now - m_lastDamage);
+    PlaceDebugText(100, 120, 0xFFFFFFFF, 14);
+    GfxFont::Printf("Angry Time=%2.1f", now - m_lastSpell);
+}
+
 void MalgrithFlitstrideAttack::SetVulnerability(Guard guard)
 {
     BossEntity& boss = *m_pContext->m_pBoss;
@@ -468,7 +484,7 @@ void MalgrithFlitstrideAttack::CheckHealth()
     else if (health <= m_dashHealth)
     {
         m_dashHealth = std::max(health - m_dashDamage, m_finishingHealth);
-        if (m_state != DASH_AWAY)
+        if (m_state != DASH_AWAY && m_state != FIRST_HIT) // which ends with a dash
             SetState(DASH_AWAY);
         ChooseSequence();
     }

@@ -101,7 +101,10 @@ private:
             if (isNear && m_spells.Choose(SPELL_USE_REPEL))
                 return SetState(Repelling);
             if (distance < m_noticeDistance || m_pContext->IsSpellIncoming())
+            {
                 m_timer = now + ShieldSeconds;
+                m_cast.Recharge();
+            }
             if (now > m_timer)
                 m_pContext->SetAnimFlag("bStopChargeCycle"); // he lets the shield go
             return;

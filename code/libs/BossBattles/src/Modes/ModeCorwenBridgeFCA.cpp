@@ -164,7 +164,6 @@ void ModeCorwenBridgeFCA::Enter(const BossSettings& settings)
 void ModeCorwenBridgeFCA::Exit()
 {
     m_pContext->m_turnRate = m_formerTurnRate;
-    m_pContext->m_locomotion = BOSS_IDLE;
     ChaseMode::Exit();
 }
 

@@ -1,3 +1,4 @@
+#include "Audio/AudioManager.h"
 #include "BossBattles/FightGeometry.h"
 #include "BossBattles/FlitstrideLocations.h"
 #include "BossBattles/src/Behaviours/BehaviourBossAnimate.h"
@@ -11,7 +12,6 @@
 #include "BossModes.h"
 #include "Camera/CameraMgr.h"
 #include "Game/GameSettings.h"
-#include "Audio/AudioManager.h"
 #include "GameAudio/MusicConductor.h"
 #include "GameSys/GameTimer.h"
 #include "GameUtils/OnScreenText.h"
@@ -723,7 +723,8 @@ void ModeKestrinVsThornquistStage1::Recover(BossPhase phase)
         Play("RecoverCycle");
     if (phase != BOSS_UPDATE)
         return;
-    m_hits += std::exchange(m_pContext->m_lastHitSpell, -1) != -1;
+    const int spell = std::exchange(m_pContext->m_lastHitSpell, -1);
+    m_hits += spell != -1 && spell != SPELL_NON_INTERACTIVE; // what the scene did to him does not count
     if (IsOver(m_animate) || m_hits > m_mostHits || g_gameClock.m_totalSeconds > m_vulnerableEnd)
         ReplaceState(FLIGHT);
 }
@@ -796,6 +797,7 @@ void ModeKestrinVsThornquistStage1::EndScene(State next)
     m_qteDamage.Deal(*m_pContext->m_pBoss);
     m_vulnerableEnd = g_gameClock.m_totalSeconds + m_vulnerableSeconds;
     m_hits = 0;
+    m_pContext->m_lastHitSpell = -1;
     ReplaceState(next);
 }
 
