@@ -428,14 +428,13 @@ void LoadState(void* owner)
 {
     MissionCommon::LoadState(owner);
     RestoreSpells();
-    const int state = s_mission.m_states.m_currentState;
-    switch (state)
+    switch (s_mission.m_states.m_currentState)
     {
     case M08A_STATE_WAVE_1:
         s_mission.BringNextGiant();
         break;
     case M08A_STATE_WAVE_2:
-        s_mission.m_giantIndex = state - M08A_STATE_WAVE_2; // who has fallen last
+        s_mission.m_giantIndex = 0;
         KillKnights({ 3, 4 });
         LearnTardivia();
         break;
