@@ -192,10 +192,14 @@ void UpdateMusic(const FightMusic& music, FightProgress& progress)
         if (!std::exchange(s_mission.m_isMusicPlaying, true))
             play(music.m_pStart);
     }
-    const int fallen = static_cast<int>(std::count_if(music.m_groups, music.m_groups + music.m_groupCount,
-                                                      [](WatchedGroup group)
-                                                      { return s_mission.m_groups[group].IsFinished(); }));
-    if (std::exchange(progress.m_fallen, fallen) != fallen && fallen < music.m_groupCount)
+    const std::span groups(music.m_groups, music.m_groupCount);
+    const int fallen = static_cast<int>(std::ranges::count_if(
+        groups, [](WatchedGroup group) { return s_mission.m_groups[group].IsFinished(); }));
+    // Of two, the second may still be on its way: its arrival is the turn then.
+    const bool goesOn =
+        groups.size() > 2 ||
+        std::ranges::any_of(groups, [](WatchedGroup group) { return s_mission.m_groups[group].IsActive(); });
+    if (goesOn && std::exchange(progress.m_fallen, fallen) != fallen && fallen < music.m_groupCount)
         play(music.m_pStings[fallen - 1]);
 
     const bool isLull =
