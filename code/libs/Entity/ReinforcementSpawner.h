@@ -51,6 +51,7 @@ struct ReinforcementSpawner : SpawnerBase
 
     EntityCallbacks m_callbacks = {};
     GDBHandle m_handle;
+    std::int32_t m_index = 0; // counts all that were ever made
     std::span<Member> m_members;
     std::span<NameKey> m_templates;
     std::span<Vec3> m_groundPlaces;

@@ -41,6 +41,7 @@ struct Spawner2Member
     };
 
     GDBHandle m_handle; // none until he is spawned
+    NameKey m_name;     // the same
     std::int32_t m_kind = -1;
     NameKey m_template; // none: he never comes
     Vec3 m_position = {};
@@ -128,7 +129,7 @@ struct Spawner2
     struct
     {
         std::size_t m_next = 0;
-        float m_time = 0;
+        float m_time = 0; // of the next one, on the scaled game clock
     } m_dismissal;
 
     static bool Create(const NamedData* node, GDBHandle* out);
@@ -139,7 +140,7 @@ struct Spawner2
     // For scripts, to which a finished spawner is a beaten one: nobody of the current wave is left, all that
     // it has to send included.
     bool IsCurrentWaveGone() const;
-    bool IsCurrentWaveDead() const; // the same, also while they lie about
+    bool IsCurrentWaveDead() const;   // the same, also while they lie about
     Spawner2Wave* GetWave(int index); // null past the end
     int GetRemainingCount() const;
     float GetCurrentWaveRemainingFraction() const;

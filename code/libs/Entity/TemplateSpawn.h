@@ -7,7 +7,8 @@
 
 // Makes an entity from a template: creation data that is changed for this one entity, and is as before once
 // this object ends. Nodes with the same placement share their numbers, so whatever else the new entity read
-// of them meanwhile is to be read again afterwards. Main thread, or the loading thread.
+// of them meanwhile is to be read again afterwards; for a soldier's objective that is done here. Main thread,
+// or the loading thread.
 //
 //     TemplateSpawn spawn("NME_Cover");
 //     spawn.GiveName();
@@ -24,7 +25,7 @@ public:
     NamedData* GetNode() const { return m_pNode; }
     const NameKey& GetName() const { return m_name; } // the new entity's
 
-    void GiveName(); // of three characters, which no entity has
+    void GiveName();  // of three characters, which no entity has
     void GiveVoice(); // one of those that an enemy soldier of his kind has; nothing for others
     void Place(const Vec3& position, const Quat& rotation);
     void Override(const NameKey& key, const NameKey& text); // nothing for a text that is none
@@ -32,6 +33,7 @@ public:
 
 private:
     void Keep(const NameKey& key);
+    void Restore();
 
     struct Kept
     {
@@ -42,6 +44,7 @@ private:
     NamedData* m_pNode;
     NameKey m_template;
     NameKey m_name;
+    GDBHandle m_entity; // that was made
     std::array<Kept, 6> m_kept = {};
     int m_keptCount = 0;
     bool m_hasPosition = false;

@@ -3,16 +3,21 @@
 #include "Entity/ReinforcementSpawner.h"
 #include "Entity/ScrumboldKT5.h"
 #include "Entity/Spawner2.h"
+#include "GameAudio/CompanionDialogueManager.h"
 #include "GameUtils/GameUtils.h"
 #include "Npc/Grimcloak2.h"
 #include "Npc/Wraithel.h"
 #include "Player/PlayerMgr.h"
+#include "Region/RegionMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "SampleData/Content/Creatures.h"
 #include "SampleData/Content/Effects.h"
 #include "SampleData/Content/People.h"
+#include "SampleData/Content/Regions.h"
 #include "SampleData/Content/Soldiers.h"
 #include "SampleData/Content/Spawners.h"
+#include "SampleData/Formats/NavSurvey.h"
+#include "SampleData/Formats/ScriptData.h"
 #include "Spells/HitMessage.h"
 #include "tests/scene/SceneTest.h"
 
@@ -34,7 +39,7 @@ protected:
         return Guards().GetWave(wave)->GetMember(member)->GetGrimcloak2();
     }
 
-    template <class T>
+    template<class T>
     static void Hit(const T& target, SpellType spell, float damage)
     {
         HitMessage hit;
@@ -127,6 +132,118 @@ TEST_F(SpawnerScene, ItMayGoAtEachPointOfItsLife)
     Run(2);
 }
 
+TEST_F(SpawnerScene, WhoIsSentAwayTheMomentHeComesEndsItsWaveUnnoticed)
+{
+    const SentWave wave = { .m_members = { { "Guard", { -3, 0, 5 } }, { "Guard", { 3, 0, 5 } } },
+                            .m_delay = 0.1f };
+    AddSpawner(m_yard.m_level, "Guards", { wave })
+        .Set(NameKey::MakeIndexed("EnableCombatDialogue", 0), "OnMemberAware")
+        .Change("Creation", "Never");
+    Enter(m_yard);
+    constexpr void (*orders[])() = {
+        [] { Guards().KillCurrentWaveMembers(true); },
+        [] { Guards().KillCurrentWaveMembers(false); },
+        [] { Guards().RequestKillForCurrentWave(); },
+        []
+        {
+            for (int i = 0; i < 2; ++i)
+                Hit(*GetSoldier(0, i), SPELL_TORPEX, 1000);
+        },
+    };
+    for (int i = 0; i < std::ssize(orders); ++i)
+    {
+        CreateEntity("Guards");
+        ASSERT_TRUE(RunUntil([] { return GetSoldier(0, 1) != nullptr; }));
+        orders[i]();
+        EXPECT_TRUE(RunUntil([] { return Guards().IsFinished() && g_grimcloakCount == 0; }, 20)) << i;
+        EXPECT_FALSE(CompanionDialogueManager::GetFlags().m_inCombat) << i;
+        KillEntity(false, "Guards");
+    }
+}
+
+TEST_F(SpawnerScene, EachMemberArrivesInHisOwnWayAndKeepsHisOrders)
+{
+    LevelData::Node& guards = AddSpawner(
+        m_yard.m_level, "Guards",
+        { { .m_members = { { "Guard", { -4, 0, 5 } }, { "Guard", {} }, { "Guard", { 4, 0, 5 } } } } });
+    const auto set = [&](const char* key, std::vector<int> item, const auto& value)
+    { guards.Set(NameKey::MakeIndexed(key, item.data(), static_cast<int>(item.size())), value); };
+    set("FlitstrideType", { 0, 0 }, "Walking");
+    set("FlitstrideType", { 0, 1 }, "None at all");
+    set("DeathOverride", { 0, 2 }, "COWBOY_DEATH");
+    set("TriggersRegion", { 0, 2 }, 1.0f);
+    set("TriggersRegionName", { 0, 2, 0 }, "Trap");
+    AddRegion(m_yard.m_level, "Trap", "Region_None", { 4, 0, 5 }, { 4, 3, 4 })
+        .Set("TriggeredBy", "Spawner2Member");
+    Enter(m_yard);
+    ASSERT_TRUE(RunUntil([] { return GetSoldier(0, 2) != nullptr; }));
+    Step();
+    EXPECT_TRUE(!GetSoldier(0, 0)->m_pModel->m_visible && GetSoldier(0, 1)->m_pModel->m_visible);
+    EXPECT_TRUE(RunUntil([] { return RegionMgr::IsInRegion("Trap"); }, 3));
+    for (int i = 0; i < 3; ++i)
+    {
+        EXPECT_TRUE(RunUntil([=] { return !GetSoldier(0, i)->IsFlitstriding(); })) << i;
+        EXPECT_EQ(GetSoldier(0, i)->m_cowboyDeath, i == 2) << i;
+    }
+}
+
+TEST_F(SpawnerScene, HeGoesToHisObjectiveAlsoWhereHisTemplateStands)
+{
+    const Vec3 place = { 0, 0, 12 }; // the duelist's
+    AddNavigation(m_yard.m_pack, m_yard.m_level, "yard", { { -18, -1, -18 }, { 18, 4, 18 }, {} });
+    constexpr int item[] = { 0, 0 };
+    AddSpawner(m_yard.m_level, "Guards", { { .m_members = { { "Duelist", { 9, 0, 12 } } } } })
+        .Set(NameKey::MakeIndexed("ObjectivePosition", item, 2), "Post");
+    m_yard.Add("Post").SetPlace(place, 180);
+    Enter(m_yard);
+    ASSERT_TRUE(RunUntil([] { return GetSoldier(0, 0) != nullptr; }));
+    EXPECT_GT(Distance(GetSoldier(0, 0)->GetPosition(), place), 8);
+    EXPECT_TRUE(RunUntil([&] { return Distance(GetSoldier(0, 0)->GetPosition(), place) < 1; }, 15));
+}
+
+TEST_F(SpawnerScene, AnEndlessOneFillsNoSquad)
+{
+    AddCreature(m_yard.m_pack, m_yard.m_level, "SmallSpider", "Spider", {}).Change("Creation", "ByCode");
+    AddSpawner(m_yard.m_level, "Guards",
+               { { .m_members = { { "Spider", { -1, 0, 9 } }, { "Spider", { 1, 0, 9 } } } } })
+        .Set("Squad", "Squad")
+        .Set("NeverDies", 1);
+    m_yard.Entity("Squad", "Squad");
+    Enter(m_yard);
+    for (int round = 0; round < 4; ++round)
+    {
+        ASSERT_TRUE(
+            RunUntil([] { return !Guards().IsCurrentWaveGone() && Guards().GetRemainingCount() == 2; }));
+        Run(0.2f);
+        EXPECT_EQ(Find<Squad>("Squad")->m_lstMembers.GetCount(), 2) << round;
+        Guards().KillCurrentWaveMembers(true);
+        Step();
+    }
+}
+
+TEST_F(SpawnerScene, ScriptsAndRegionsSendItAndCallItBack)
+{
+    const SentWave wave = { .m_members = { { "Guard", { -3, 0, 5 } }, { "Guard", { 3, 0, 5 } } } };
+    AddSpawner(m_yard.m_level, "Guards", { wave }).Change("Creation", "Never");
+    AddSpawner(m_yard.m_level, "Ambush", { wave }).Change("Creation", "Never");
+    ScriptData(m_yard.m_level, "Script").Line("WaitForTime", 0.5f).Spawn("Guards").Line("Finish");
+    m_yard.Add("Band").Set("Type", "CreationList").SetItems("Entity", { "Ambush" });
+    AddRegion(m_yard.m_level, "Host", "Region_CreationList", { -10, 0, -15 })
+        .Set("EntityList", "Band")
+        .Set("KillOnExit", true);
+    Enter(m_yard);
+    EXPECT_FALSE(Exists("Guards"));
+    ASSERT_TRUE(RunUntil([] { return g_grimcloakCount == 2; }, 1));
+
+    Matrix44& hero = PlayerMgr::GetCurrentPlayer()->m_worldMatrix;
+    const Vec3 before = hero.GetTranslation();
+    hero.SetTranslation({ -10, 0, -15 });
+    EXPECT_TRUE(RunUntil([] { return g_grimcloakCount == 4; }, 1));
+    hero.SetTranslation(before);
+    EXPECT_TRUE(RunUntil([] { return !Exists("Ambush") && g_grimcloakCount == 2; }));
+    EXPECT_FALSE(Guards().IsCurrentWaveGone());
+}
+
 TEST_F(SpawnerScene, HelpComesWhileTheSquadFights)
 {
     AddEffects(m_yard.m_pack);
@@ -155,8 +272,7 @@ TEST_F(SpawnerScene, HelpComesWhileTheSquadFights)
             },
             seconds);
     };
-    const auto getHelp = [](int i)
-    { return Find<ReinforcementSpawner>("Reserve")->m_members[i].m_handle; };
+    const auto getHelp = [](int i) { return Find<ReinforcementSpawner>("Reserve")->m_members[i].m_handle; };
 
     s_fights = false;
     EXPECT_FALSE(runUntilThereAre(1, 2));

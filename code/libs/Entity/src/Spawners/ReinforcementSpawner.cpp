@@ -8,6 +8,7 @@
 #include "GameUtils/DebugShapes.h"
 #include "LevelMgr/LevelMgr.h"
 #include "Npc/Wraithel.h"
+#include "gfx/GfxFont.h"
 
 #include <algorithm>
 #include <utility>
@@ -17,6 +18,7 @@ namespace
 constexpr char OwnCreation[] = "ByReinforcementSpawner"; // the level's load leaves such templates alone
 
 bool s_showsSpawners;
+int s_spawnerCount;
 
 float Now()
 {
@@ -140,12 +142,35 @@ void Update(void* owner)
 void DebugDraw(void* owner)
 {
     constexpr float Size = 0.1f;
+    constexpr std::uint32_t Red = 0xFFFF0000, Violet = 0xFFC80064, Cyan = 0xFF00FFFF;
+    constexpr int Left = 110;
+    const ReinforcementSpawner& spawner = Of(owner);
     if (!s_showsSpawners)
         return;
-    for (const Vec3& place : Of(owner).m_groundPlaces)
-        DebugDrawCube(place, Size, 0xFFFF0000);
-    for (const Vec3& place : Of(owner).m_airPlaces)
-        DebugDrawCube(place, Size, 0xFFC80064);
+    for (const Vec3& place : spawner.m_groundPlaces)
+        DebugDrawCube(place, Size, Red);
+    for (const Vec3& place : spawner.m_airPlaces)
+        DebugDrawCube(place, Size, Violet);
+
+    const auto getText = [](bool value) { return value ? "TRUE" : "FALSE"; };
+    const int top = 150 + 100 * spawner.m_index;
+    PlaceDebugText(Left, top, Red);
+    GfxFont::Printf(" m_bIsActive = %s, Cur state = %s, Next state = %s, Timer active = %s\n",
+                    getText(spawner.m_isActive), getText(spawner.m_inCombat), getText(spawner.m_nextInCombat),
+                    getText(spawner.m_changePending));
+    PlaceDebugText(Left, top + 14, Red);
+    GfxFont::Printf(" m_numSpawned = %d, max = %d", spawner.m_numSpawned, spawner.m_maximumSpawned);
+
+    const float timeLeft = spawner.m_changeTime - Now();
+    const bool coolsDown = spawner.m_changePending && !spawner.m_nextInCombat;
+    PlaceDebugText(Left, top + 28, coolsDown ? Cyan : Red, 14);
+    if (coolsDown)
+        GfxFont::Printf("Cooldown - %0.2f", timeLeft);
+    else if (spawner.m_changePending)
+        GfxFont::Printf("Reinforcements waiting to spawn - %0.2f. In combat = %s\n", timeLeft,
+                        getText(spawner.m_nextInCombat));
+    else if (spawner.m_isActive)
+        GfxFont::Printf("Reinforcements active. In combat - %s", getText(spawner.m_nextInCombat));
 }
 
 // The first unknown locator ends the list.
@@ -210,17 +235,20 @@ bool ReinforcementSpawner::Create(const NamedData* node, GDBHandle* out)
 {
     // Whatever it lacks, it lacks for good: then it is not made at all.
     const int templates = CountItems(*node, "Member");
-    const bool hasPlaces =
-        LevelMgr::FindActiveNamedData(node->GetStringOrNull(NameKey::MakeIndexed("Locators", 0)));
     SpawnerBase base;
-    if (templates == 0 || !hasPlaces || !base.Init(*node, templates))
+    if (templates == 0 || !base.Init(*node, templates))
+        return false;
+    const std::span<Vec3> groundPlaces = ReadPlaces(*node, "Terrestrial");
+    const std::span<Vec3> airPlaces = ReadPlaces(*node, "Aerial");
+    if (groundPlaces.empty() && airPlaces.empty())
         return false;
 
     ReinforcementSpawner* const spawner = AllocEntity<ReinforcementSpawner>("Entity:ReinforcementSpawner");
     static_cast<SpawnerBase&>(*spawner) = base;
     EntityFactory::AddEntity(node, spawner, &spawner->m_handle, Kind, Term);
-    spawner->m_groundPlaces = ReadPlaces(*node, "Terrestrial");
-    spawner->m_airPlaces = ReadPlaces(*node, "Aerial");
+    spawner->m_index = s_spawnerCount++;
+    spawner->m_groundPlaces = groundPlaces;
+    spawner->m_airPlaces = airPlaces;
     spawner->m_members = AllocArray<Member>(templates, "ReinforcementSpawner::m_lstMembers");
     spawner->m_templates = AllocArray<NameKey>(templates, "ReinforcementSpawner::m_lstMemberTemplates");
     for (int i = 0; i < templates; ++i)

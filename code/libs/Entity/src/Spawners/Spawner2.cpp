@@ -12,6 +12,7 @@
 #include "LevelMgr/LevelMgr.h"
 #include "Npc/Grimcloak2.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
+#include "gfx/GfxFont.h"
 
 #include <algorithm>
 #include <array>
@@ -228,9 +229,10 @@ bool AreMembersAware(const Spawner2Wave& wave)
     return std::ranges::any_of(wave.m_members,
                                [](const Spawner2Member& member)
                                {
+                                   if (member.m_kind != NPC_GRIMCLOAK2)
+                                       return !member.m_handle.IsNone();
                                    const Grimcloak2* const soldier = member.GetGrimcloak2();
-                                   return soldier ? soldier->IsActionRunning(GC2_ACTION_SHOOTING)
-                                                  : !member.m_handle.IsNone();
+                                   return soldier && soldier->IsActionRunning(GC2_ACTION_SHOOTING);
                                });
 }
 
@@ -309,19 +311,66 @@ void Update(void* owner)
     EnterWave(spawner, spawner.m_neverDies && next == std::ssize(spawner.m_waves) ? 0 : next);
 }
 
+constexpr int LineHeight = 10; // of the debug view's texts
+
+void PrintProgress(const Spawner2Wave& wave)
+{
+    constexpr std::uint32_t Faint = 0x80FFFFFF;
+    const int total = wave.GetMemberCount();
+    PlaceDebugText(20, 10, Faint);
+    GfxFont::Printf("spawned:%d dead:%d total:%d", static_cast<int>(wave.m_nextMember),
+                    total - wave.GetRemainingCount(), total);
+    PlaceDebugText(20, 20, Faint, 12);
+    GfxFont::Printf("remaining: %f%%", wave.GetRemainingFraction());
+}
+
+void PrintNextSpawn(const Spawner2Wave& wave)
+{
+    const float timeLeft = std::max(wave.m_nextSpawnTime - GetTime(), 0.0f);
+    if (wave.m_initialBatchPending)
+        GfxFont::Printf("Initial delay left: %f", timeLeft);
+    else if (wave.m_nextMember < wave.m_members.size())
+        GfxFont::Printf("Time to next spawn: %f", timeLeft);
+    else
+        GfxFont::Printf("No more members to spawn.");
+}
+
+void DrawMembers(const Spawner2& spawner, int waveIndex)
+{
+    constexpr std::uint32_t Colours[] = { 0xFFFF8028, 0xFF80FF80, 0xFF80FFFF, 0xFF8080FF,
+                                          0xFF008000, 0xFFFF0080, 0xFF408080, 0xFF804000 };
+    constexpr std::uint32_t LabelColour = 0xFF96DCFA;
+    const std::span<const Spawner2Member> members = spawner.m_waves[waveIndex].m_members;
+    for (int i = 0; i < std::ssize(members); ++i)
+    {
+        const Vec3 way = members[i].m_position - spawner.m_position;
+        const Vec3 label = spawner.m_position + way * (0.25f + 0.09375f * waveIndex);
+        DrawDebugLine(spawner.m_position, members[i].m_position, Colours[waveIndex % std::size(Colours)]);
+        if (PlaceDebugText(label, LabelColour))
+            GfxFont::Printf("wave: %d", waveIndex);
+        if (PlaceDebugText(label, LabelColour, LineHeight))
+            GfxFont::Printf("member: %d", i);
+    }
+}
+
 void DebugDraw(void* owner)
 {
-    constexpr std::uint32_t Finished = 0xFF00FF00, Running = 0xFFFFFF00;
-    constexpr std::uint32_t WaveColours[] = { 0xFFFF8028, 0xFF80FF80, 0xFF80FFFF, 0xFF8080FF,
-                                              0xFF008000, 0xFFFF0080, 0xFF408080, 0xFF804000 };
+    constexpr std::uint32_t Green = 0xFF00FF00, Yellow = 0xFFFFFF00;
     const Spawner2& spawner = *static_cast<Spawner2*>(owner);
     if (!s_showsSpawners)
         return;
-    DebugDrawCube(spawner.m_position, 0.15f, spawner.IsFinished() ? Finished : Running);
-    DebugDrawText3D(spawner.m_position, spawner.m_settings.m_name.GetText());
-    for (std::size_t i = 0; i < spawner.m_waves.size(); ++i)
-        for (const Spawner2Member& member : spawner.m_waves[i].m_members)
-            DrawDebugLine(spawner.m_position, member.m_position, WaveColours[i % std::size(WaveColours)]);
+    const bool isFinished = spawner.IsFinished();
+    DebugDrawCube(spawner.m_position, 0.15f, isFinished ? Green : Yellow);
+    if (PlaceDebugText(spawner.m_position, Green))
+        GfxFont::Printf("%s", spawner.m_settings.m_name.GetText());
+    if (const bool isInView = PlaceDebugText(spawner.m_position, Green, LineHeight); isInView && isFinished)
+        GfxFont::Printf("Finished");
+    else if (isInView && spawner.m_pCurrentWave)
+        PrintNextSpawn(*spawner.m_pCurrentWave);
+    if (!isFinished && spawner.m_pCurrentWave)
+        PrintProgress(*spawner.m_pCurrentWave);
+    for (int i = 0; i < std::ssize(spawner.m_waves); ++i)
+        DrawMembers(spawner, i);
 }
 }
 
@@ -497,7 +546,9 @@ void Spawner2::DismissCurrentWaveInTurn()
     if (!member)
         return;
     ++m_dismissal.m_next;
-    m_dismissal.m_time = GetTime() + (member->IsDead() ? 0 : DismissalInterval);
+    const Grimcloak2* const soldier = member->GetGrimcloak2();
+    const bool liesDead = soldier && soldier->m_health <= 0;
+    m_dismissal.m_time = GetTime() + (liesDead ? 0 : DismissalInterval);
     RemoveMember(*member, SendHome);
 }
 

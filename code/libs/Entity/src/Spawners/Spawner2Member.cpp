@@ -14,14 +14,11 @@ bool Fights(int kind)
     return kind == NPC_GRIMCLOAK2 || kind == NPC_SMALL_SPIDER;
 }
 
-// He reads it of the template, whose numbers were somebody else's at that moment.
-void RestoreObjective(Grimcloak2& soldier, const NamedData& node, const NameKey& own)
+// Unless somebody else has it by now, the name of one who is gone keeps no place in the squad.
+void GiveBackPlace(Squad& squad, const NameKey& name)
 {
-    const NameKey name = own.IsNone() ? node.GetStringOrNull("ObjectivePosition") : own;
-    Vec3 position;
-    Quat rotation = QuatIdentity;
-    if (!name.IsNone() && GetCreationTransform(name, &position, &rotation))
-        soldier.SetObjectivePosition(position, &rotation);
+    if (GDBHandle other; !name.IsNone() && !FindEntityHandle(&other, name.GetText()))
+        squad.RemoveMemberByName(name);
 }
 
 void SetUpSoldier(const Spawner2Member& member, Grimcloak2& soldier, const Spawner2SquadSettings& settings,
@@ -46,9 +43,9 @@ void SetUpSoldier(const Spawner2Member& member, Grimcloak2& soldier, const Spawn
 
 void Spawner2Member::Spawn(const Spawner2SquadSettings& settings, std::span<const NameKey> tetherRegions)
 {
-    m_handle = {};
-    Grimcloak2* soldier;
-    NameKey name;
+    Squad* const squad = settings.m_squad.Get();
+    if (squad)
+        GiveBackPlace(*squad, m_name);
     {
         TemplateSpawn spawn(m_template);
         NamedData* const node = spawn.GetNode();
@@ -66,16 +63,16 @@ void Spawner2Member::Spawn(const Spawner2SquadSettings& settings, std::span<cons
         spawn.Override("FlitstrideType", m_flitstrideType);
         if (!spawn.Create(&m_handle))
             return;
-        m_kind = GameDB::GetEntry(&m_handle)->m_subtype;
-        soldier = GetGrimcloak2();
-        name = spawn.GetName();
+        m_name = spawn.GetName();
     }
-    if (Squad* const squad = Fights(m_kind) ? settings.m_squad.Get() : nullptr)
-        squad->AddMember(name);
-    if (!soldier)
+    const GDBEntry* const entry = GameDB::GetEntry(&m_handle);
+    if (!entry)
         return;
-    RestoreObjective(*soldier, *TemplateSpawn(m_template).GetNode(), m_objectivePosition);
-    SetUpSoldier(*this, *soldier, settings, tetherRegions);
+    m_kind = entry->m_subtype;
+    if (squad && Fights(m_kind))
+        squad->AddMember(m_name);
+    if (Grimcloak2* const soldier = GetGrimcloak2())
+        SetUpSoldier(*this, *soldier, settings, tetherRegions);
 }
 
 Grimcloak2* Spawner2Member::GetGrimcloak2() const

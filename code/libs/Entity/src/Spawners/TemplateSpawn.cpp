@@ -5,6 +5,7 @@
 #include "GameSys/EntityFactory.h"
 #include "GameUtils/GameUtils.h"
 #include "LevelMgr/LevelMgr.h"
+#include "Npc/Grimcloak2.h"
 
 #include <cstdio>
 
@@ -14,6 +15,17 @@ TemplateSpawn::TemplateSpawn(const NameKey& name)
 }
 
 TemplateSpawn::~TemplateSpawn()
+{
+    const NameKey objective = m_pNode ? m_pNode->GetStringOrNull("ObjectivePosition") : NameKey();
+    Restore();
+    Grimcloak2* const soldier = EntityRef<Grimcloak2>(m_entity).Get();
+    Vec3 position;
+    Quat rotation;
+    if (soldier && !objective.IsNone() && GetCreationTransform(objective, &position, &rotation))
+        soldier->SetObjectivePosition(position, &rotation);
+}
+
+void TemplateSpawn::Restore()
 {
     while (m_keptCount > 0)
     {
@@ -80,6 +92,7 @@ bool TemplateSpawn::Create(GDBHandle* out)
 {
     if (!m_pNode || !EntityFactory::Create(m_pNode, out))
         return false;
+    m_entity = *out;
     DialogueController::SetActorName(out, m_template);
     return true;
 }
