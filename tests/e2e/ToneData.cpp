@@ -21,7 +21,7 @@ Samples Steady(float hertz, float seconds = 1)
 // Far above all that the other sounds have.
 bool MarkStory(SoundPackages& sound)
 {
-    return sound.ReplaceSamples("HALL_HELLO", Tone(5000, 1)) &&
+    return sound.ReplaceSamples("CASTLE_CRATES", Tone(5000, 1)) &&
            sound.ReplaceSamples("Play_Ignivex", Tone(5500, 1)) &&
            sound.ReplaceSamples("Play_CS11", Steady(6500, 4.2f) + After(4.2f, Steady(7000, 0.8f)));
 }

@@ -117,7 +117,7 @@ TEST_F(FrontEndFlowScene, AFileOfOptionsAloneIsNoCheckpoint)
     {
         Run(1);
         Pause();
-        Choose(choice);
+        ChooseInTurn({ choice, "Yes" });
     }
     Run(1);
     EXPECT_STREQ(LevelMgr::GetMissionName(), StoryLocations[0].m_pMission);

@@ -172,7 +172,7 @@ protected:
         const auto choose = [this](const char* choice)
         {
             Pause();
-            Choose(choice);
+            ChooseInTurn({ choice, "Yes" });
         };
         return {
             { "Quit and Continue",
@@ -295,7 +295,7 @@ TEST_F(InterruptionScene, TheLastCheckpointIsNeverThatOfAnotherGame)
     SaveInStoreroom();
     Enter();
     Pause();
-    Choose("Last checkpoint");
+    ChooseInTurn({ "Last checkpoint", "Yes" });
     ASSERT_TRUE(RunUntil(IsPlaying));
     EXPECT_NEAR(Hero().GetPosition().z, Gatehouse, 0.1f);
 }

@@ -1,7 +1,7 @@
 // The siege of the castle, from its first step to the last screen.
 #include "GameSys/GameTimer.h"
 #include "MissionMgr/MissionMgr.h"
-#include "Player/InventoryMgr.h"
+#include "Player/PlayerFlitstride.h"
 #include "PlayingSceneTest.h"
 
 #include <cstdio>
@@ -238,4 +238,67 @@ TEST_F(SiegeScene, ItIsPlayedFromItsFirstStepToTheLastScreenWithADefeatOnTheWay)
     PlayFrom(BeforeGate);
     EXPECT_TRUE(RunUntil([] { return GetTopScreen() == "END:FE_QUIT_UPSELL_SCN"; }, 20));
     EXPECT_LE(m_defeats, 4);
+}
+
+TEST_F(SiegeScene, EachCheckpointIsRestoredWithItsStateAndTheFriends)
+{
+    const struct
+    {
+        std::vector<float> m_way; // to it, along the middle
+        float m_start;
+        const char* m_pState;
+    } checkpoints[] = {
+        { { 24 }, 24.25f, "M10A_STATE_CORRIDOR_RAFTERS_FALL" },
+        { { 41 }, 41, "M10A_STATE_CORRIDOR_RAFTERS_FALL" },
+        { { 58, 78, 84.5f }, 81, "M10A_STATE_CORRIDOR_PLAY_EXPLOSION" },
+        { { 84.5f, 97, 103.3f }, 103.3f, "M10A_STATE_BATTLEMENTS" },
+        { { 107, 117, 120, 132, 146 }, 146.3f, "M10A_STATE_BATTLEMENTS_DOOR_HACK" },
+    };
+    const auto quitAndContinue = [this]
+    {
+        Pause();
+        ChooseInTurn({ "Quit", "Yes" });
+        ASSERT_TRUE(AwaitScreen("FE_MM_SCN"));
+        Settle();
+        Choose("Continue");
+    };
+    const auto goBack = [this]
+    {
+        Pause();
+        ChooseInTurn({ "Last checkpoint", "Yes" });
+    };
+    const auto die = [] { Hero().m_health = 0; };
+    const std::function<void()> ways[] = { quitAndContinue, goBack, die };
+
+    Enter();
+    Run(1);
+    for (const auto& [way, start, state] : checkpoints)
+    {
+        for (const float z : way)
+        {
+            Hero().m_health = Hero().m_maximumHealth;
+            Hero().m_worldMatrix.SetTranslation({ 0, 0, z });
+            // The first blasts have to be over before the next line counts.
+            ASSERT_TRUE(z != 58 || RunUntil([] { return g_gameClock.m_scale < 1; }, 20));
+            Run(z == 58 ? 6 : 0.5f);
+        }
+        for (const auto& leave : ways)
+        {
+            SCOPED_TRACE(start);
+            const GDBHandle before = Hero().m_handle;
+            leave();
+            ASSERT_TRUE(RunUntil([&] { return !GameDB::GetData(&before) && IsAlive(); }, 20));
+            Step(2);
+            EXPECT_NEAR(Where().z, start, 0.3f);
+            EXPECT_EQ(GetState(), state);
+            for (const char* name : { "Tobbin:TOBBIN_FINALE", "Velmira:VELMIRA_FINALE" })
+                EXPECT_LT(Distance(Find<Grimcloak2>(name)->GetPosition(), Where()), 20) << name;
+            EXPECT_EQ(g_gameClock.m_scale, 1);
+            Run(1);
+        }
+    }
+    Pause();
+    ChooseInTurn({ "Restart mission", "Yes" });
+    ASSERT_TRUE(RunUntil([] { return IsAlive() && Where().z < 5; }, 20));
+    EXPECT_FALSE(PlayerFlitstride::Enabled) << "he has yet to learn it";
 }

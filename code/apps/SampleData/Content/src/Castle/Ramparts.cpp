@@ -103,6 +103,14 @@ void Castle::AddRamparts()
     GiveFriendsStart(checkpoint, room.At(4, 11), room.At(-4, 11));
 
     // Over the moat.
+    constexpr char Light[] = "WayOverTheMoat";
+    AddWayLight(Light, room.At(0, 28));
+    ScriptData(m_level, "MoatLightScript")
+        .Line("WaitForRegionActive", "M10A_REG_A_ExplosionSting")
+        .Spawn(Light);
+    AddRegion(m_level, "MoatCrossed", "Region_KillObjects", room.Between(FarBank + 0.8f, 40))
+        .SetItems("ObjectType", { "Entity" })
+        .SetItems("ObjectToKill", { Light });
     AddLine("M10A_REG_B1_Alley1SpawnBeneathGuy", room, 16);
     AddTip(m_level, "TIP_DASH", room.Between(17.8f, NearBank));
     AddRegion(m_level, "FarBank", "Region_FlitstrideTo", room.Between(FarBank + 0.8f, 33));

@@ -39,10 +39,12 @@ void AddLogo(Page& page, ScreenPoint place)
 void AddWelcome(FrontEndPackage& package, const char* name)
 {
     Page page(package, name);
-    page.Panel("Welcome", 7, 3.9f, "KEYS_NOTICE");
+    page.Panel("Welcome", 7, 4.4f, "KEYS_NOTICE");
     page.Paragraph("FE_WELCOME_TEXT", 6);
-    page.Choice("Continue").Swap("FE_START_SCN");
-    page.OnIntro().Fire(StartMenu, "RestartFEAudio");
+    page.Switch("Subtitles", "SubBool");
+    page.Choice("Continue").Fire(StartMenu, "SaveGameSetting").Swap("FE_START_SCN");
+    page.FocusFirst(page.LastRow());
+    page.OnIntro().Fire(StartMenu, "RestartFEAudio").Fire(StartMenu, "SetScreenData");
     page.UnderTheSky();
 }
 

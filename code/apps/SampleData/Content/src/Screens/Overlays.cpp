@@ -127,40 +127,54 @@ void AddChosenName(ScreenWriter& screen, ObjectWriter row, SpellType type, const
         .Map(screen.Int("Spell"), { number, number + 1 }, label.Alpha(), { 255, 0 });
 }
 
-// Each name stands as far down as its spell's number says, and so does the mark. The last row is for all the
-// spells with higher numbers.
+// A bar that is lit while that spell is the choice.
+void AddChoiceMark(ScreenWriter& screen, ObjectWriter row, SpellType type)
+{
+    const float number = static_cast<float>(type);
+    ObjectWriter group = row.Group().Colour(ScreenColour(Moonlight));
+    ObjectWriter mark = group.Sprite({}, { 2.4f, 0.3f }, Band).Colour(ScreenColour(Ember));
+    screen.OnShow()
+        .Map(screen.Int("Spell"), { number - 1, number }, group.Alpha(), { 0, 255 })
+        .Map(screen.Int("Spell"), { number, number + 1 }, mark.Alpha(), { 255, 0 });
+}
+
+// In the order of their keys. The last row is for all the spells without one.
 void AddSpellSelection(FrontEndPackage& package, const char* name, ScreenPoint place)
 {
     constexpr struct
     {
         SpellType m_type;
         const char* m_pName;
+        const char* m_pKey;
         const char* m_pText;
-    } Spells[] = {
-        { SPELL_TORPEX, "Torpex", "Torpex_id" },      { SPELL_DISARMIS, "Disarmis", "Disarmis_id" },
-        { SPELL_IGNIVEX, "Ignivex", "Ignivex_id" },   { SPELL_DOLORIX, "Dolorix", "Burstio_id" },
-        { SPELL_TARDIVIA, "Tardivia", "Tardivo_id" }, { SPELL_SAXIFEX, "Saxifex", "Saxifex_id" }
-    };
+    } Spells[] = { { SPELL_TORPEX, "Torpex", "FE_BTN_LAY_ST_ICON", "Torpex_id" },
+                   { SPELL_SAXIFEX, "Saxifex", "FE_BTN_PM_XDB", "Saxifex_id" },
+                   { SPELL_DISARMIS, "Disarmis", "FE_BTN_LAY_EP_ICON", "Disarmis_id" },
+                   { SPELL_IGNIVEX, "Ignivex", "FE_BTN_PM_YDB", "Ignivex_id" },
+                   { SPELL_DOLORIX, "Dolorix", "FE_BTN_LAY_EX_ICON", "Burstio_id" },
+                   { SPELL_TARDIVIA, "Tardivia", "FE_BTN_PM_BDB", "Tardivo_id" } };
     constexpr std::pair<SpellType, const char*> Others[] = { { SPELL_WARDLIGHT, "Wardlight_id" },
                                                              { SPELL_VOLATILE_FLASK, "VolatileFlask_id" },
                                                              { SPELL_PIXLETBANE, "Pixletbane_id" },
                                                              { SPELL_GLOOM_DUST, "GloomDust_id" },
                                                              { SPELL_STRANGULO_GAS, "StranguloGas_id" } };
-    constexpr float Step = 0.3f;
-    constexpr float Last = SPELL_SAXIFEX + 1;
+    constexpr float Step = 0.34f;
+    constexpr float Height = Step * std::size(Spells);
     ScreenWriter screen = MakeOverlay(package, name, 0);
-    ObjectWriter list = screen.Group({ place.x, place.y + Last * Step / 2 });
-    list.Sprite({ 0, -Last * Step / 2 }, { 2.8f, 4.1f }, Shade).Colour(ScreenColour(Ink, 190));
-    ObjectWriter mark = list.Sprite({}, { 2.2f, Step }, Band).Colour(ScreenColour(Ember));
-    mark.Sprite({ -0.8f, 0 }, { 0.22f, 0.22f }, Thorn).Colour(ScreenColour(Gold));
-    screen.OnShow().Map(screen.Int("Spell"), { 0, Last }, &mark->m_position.y, { 0, -Last * Step });
-    for (const auto& [type, spell, text] : Spells)
+    ObjectWriter list = screen.Group({ place.x, place.y + Height / 2 });
+    list.Sprite({ 0, -Height / 2 }, { 3.2f, 3.6f }, Shade).Colour(ScreenColour(Ink, 190));
+    float y = 0;
+    for (const auto& [type, spell, key, text] : Spells)
     {
-        const TextWriter label = list.Text({ 0, -Step * static_cast<float>(type) }, text, Font(SMALL));
+        ObjectWriter row = list.Group({ 0, y });
+        AddChoiceMark(screen, row, type);
+        row.Text({ -0.75f, 0 }, key, Font(SMALL)).Colour(ScreenColour(Gold)).Align(TEXT_TO_END);
+        const TextWriter label = row.Text({ -0.55f, 0 }, text, Font(SMALL)).Align(TEXT_FROM_START);
         screen.OnShow().Map(screen.Bool(std::string("Has") + spell), { 0, 1 }, label.Alpha(), { 90, 255 });
+        y -= Step;
     }
     for (const auto& [type, text] : Others)
-        AddChosenName(screen, list.Group({ 0, -Last * Step }), type, text);
+        AddChosenName(screen, list.Group({ 0, y }), type, text);
 }
 }
 

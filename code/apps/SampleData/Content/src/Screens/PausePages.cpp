@@ -26,9 +26,9 @@ void AddPauseMenu(FrontEndPackage& package)
     page.Choice("Spells").Open("PM_GS_Screen");
     page.Choice("Finds").Open("PM_COL_SCN");
     page.Choice("Options").Open("PM_OPT_MAIN_SCN");
-    page.Choice("Last checkpoint").Fire(PauseMenu, "LastCheckPoint");
+    page.Choice("Last checkpoint").Open("LastCheckPoint:MSGBOXSCN");
     page.EnableIf("MISSIONLOGENABLED");
-    page.Choice("Restart mission").Fire(PauseMenu, "RestartMission");
+    page.Choice("Restart mission").Open("RestartMission:MSGBOXSCN");
     page.EnableIf("MISSIONLOGENABLED", true, 0);
     page.TakeRoom(-Page::RowHeight); // in a challenge the next one stands in its place
     page.Choice("Restart challenge").Close().Fire(PauseMenu, "Retry"); // no "Resume" during its fade
@@ -36,12 +36,27 @@ void AddPauseMenu(FrontEndPackage& package)
     page.Choice("Quit").Open("MB:MSGBOXSCN");
     page.Back().Fire(PauseMenu, "Resume");
 
-    Page box = MakeBox(package, "MB:MSGBOXSCN", "Quit to the main menu?",
-                       "All since the last checkpoint will be lost.");
-    box.Choice("Yes").Fire(PauseMenu, "Quit");
-    box.Choice("No").Close();
-    box.FocusFirst(box.LastRow());
-    box.Back().Close();
+    static constexpr char SinceCheckpoint[] = "All since the last checkpoint will be lost.";
+    constexpr struct
+    {
+        const char* m_pScreen;
+        const char* m_pQuestion;
+        const char* m_pLoss;
+        const char* m_pEvent;
+    } Boxes[] = {
+        { "MB:MSGBOXSCN", "Quit to the main menu?", SinceCheckpoint, "Quit" },
+        { "LastCheckPoint:MSGBOXSCN", "Back to the last checkpoint?", SinceCheckpoint, "LastCheckPoint" },
+        { "RestartMission:MSGBOXSCN", "Begin the mission anew?", "All that you have done in it will be lost.",
+          "RestartMission" },
+    };
+    for (const auto& [screen, question, loss, event] : Boxes)
+    {
+        Page box = MakeBox(package, screen, question, loss);
+        box.Choice("Yes").Fire(PauseMenu, event);
+        box.Choice("No").Close();
+        box.FocusFirst(box.LastRow());
+        box.Back().Close();
+    }
 }
 
 void AddMissionLog(FrontEndPackage& package)
