@@ -42,6 +42,7 @@ struct SpawnerBase
 struct ReinforcementSpawner : SpawnerBase
 {
     static constexpr int Kind = 97;
+    static inline bool ShowState = false; // a live tweak
 
     struct Member
     {

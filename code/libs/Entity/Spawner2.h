@@ -107,6 +107,7 @@ struct Spawner2Wave
 struct Spawner2
 {
     static constexpr int Kind = 78;
+    static inline bool ShowWaves = false; // a live tweak
 
     EntityCallbacks m_callbacks = {};
     GDBHandle m_handle;

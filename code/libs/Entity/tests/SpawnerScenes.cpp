@@ -294,6 +294,29 @@ TEST_F(SpawnerScene, HelpComesWhileTheSquadFights)
     EXPECT_FALSE(GameDB::GetEntry(&wraith));
 }
 
+TEST_F(SpawnerScene, TheDebugViewsShowWhoIsStillToCome)
+{
+    const SentMember guard = { "Guard", { 3, 0, 5 } };
+    AddSpawner(m_yard.m_level, "Guards", { { .m_members = { guard, guard }, .m_initial = 1, .m_rate = 60 } })
+        .Change("Position", Vec3{ -2, 1, 0 });
+    m_yard.Entity("Squad", "Squad");
+    AddReinforcements(m_yard.m_level, "Reserve", "Squad", { "Duelist" }, { { 5, 0, 0 } });
+    Enter(m_yard);
+    Run(3);
+    const auto draw = [](EntityCallbacks& callbacks) { callbacks.m_pfnUpdate = callbacks.m_pfnDebugDraw; };
+    draw(Guards().m_callbacks); // no pass calls that slot
+    draw(Find<ReinforcementSpawner>("Reserve")->m_callbacks);
+    ScreenPicture last = TakePicture("spawners");
+    for (bool* const view : { &Spawner2::ShowWaves, &ReinforcementSpawner::ShowState })
+    {
+        *view = true;
+        const ScreenPicture picture = TakePicture("spawners' views");
+        EXPECT_GT(picture.GetDifference(last), 0.001f);
+        last = picture;
+    }
+    Spawner2::ShowWaves = ReinforcementSpawner::ShowState = false;
+}
+
 TEST_F(SpawnerScene, ThreeThievesVanishAndAppearFarFromTheHero)
 {
     for (const char* const name : { "Scrumbold", "Grubble", "Pimble" })

@@ -17,7 +17,6 @@ namespace
 {
 constexpr char OwnCreation[] = "ByReinforcementSpawner"; // the level's load leaves such templates alone
 
-bool s_showsSpawners;
 int s_spawnerCount;
 
 float Now()
@@ -145,7 +144,7 @@ void DebugDraw(void* owner)
     constexpr std::uint32_t Red = 0xFFFF0000, Violet = 0xFFC80064, Cyan = 0xFF00FFFF;
     constexpr int Left = 110;
     const ReinforcementSpawner& spawner = Of(owner);
-    if (!s_showsSpawners)
+    if (!ReinforcementSpawner::ShowState)
         return;
     for (const Vec3& place : spawner.m_groundPlaces)
         DebugDrawCube(place, Size, Red);
@@ -256,6 +255,6 @@ bool ReinforcementSpawner::Create(const NamedData* node, GDBHandle* out)
     spawner->m_initialDelay = node->GetFloat("InitialDelay");
     spawner->m_cooldown = node->GetFloat("CooldownDuration");
     spawner->m_callbacks = { .m_pfnUpdate = Update, .m_pfnDebugDraw = DebugDraw };
-    MessageHandlerTable::Register(TweakBool, &s_showsSpawners);
+    MessageHandlerTable::Register(TweakBool, &ShowState);
     return FinishEntity(spawner, out);
 }

@@ -22,8 +22,6 @@ namespace
 constexpr int All = -1;
 constexpr float DismissalInterval = 0.5f;
 
-bool s_showsSpawners;
-
 float GetTime()
 {
     return g_gameClock.m_scaledTotalSeconds;
@@ -357,7 +355,7 @@ void DebugDraw(void* owner)
 {
     constexpr std::uint32_t Green = 0xFF00FF00, Yellow = 0xFFFFFF00;
     const Spawner2& spawner = *static_cast<Spawner2*>(owner);
-    if (!s_showsSpawners)
+    if (!Spawner2::ShowWaves)
         return;
     const bool isFinished = spawner.IsFinished();
     DebugDrawCube(spawner.m_position, 0.15f, isFinished ? Green : Yellow);
@@ -449,7 +447,7 @@ bool Spawner2::Create(const NamedData* node, GDBHandle* out)
     spawner->m_startCue.Fire();
 
     spawner->m_callbacks = { .m_pfnPostLoad = Start, .m_pfnUpdate = ::Update, .m_pfnDebugDraw = DebugDraw };
-    MessageHandlerTable::Register(TweakBool, &s_showsSpawners);
+    MessageHandlerTable::Register(TweakBool, &ShowWaves);
     FinishEntity(spawner, out);
     if (!node->StringEquals("Creation", "Immediate"))
         Start(spawner);
