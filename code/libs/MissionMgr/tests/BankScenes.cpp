@@ -16,9 +16,8 @@ protected:
 
     BankScene()
     {
-        m_bank.Floor(80, 80).Hero(BehindWall).Wall({ 0, 0, 2.25f }, { 4, 1.1f, 0.5f });
+        m_bank.Script(Mission).Floor(80, 80).Hero(BehindWall).Wall({ 0, 0, 2.25f }, { 4, 1.1f, 0.5f });
         AddNavigation(m_bank.m_pack, m_bank.m_level, "bank", { { -25, -1, -25 }, { 25, 3, 35 }, BehindWall });
-        m_bank.m_script = Mission;
         DefineSoldier(m_bank.m_pack, m_bank.m_level, "Guard");
         for (const char* companion : { "M01_NPC_Tobbin", "M01_NPC_Velmira" })
             AddCompanion(m_bank.m_pack, m_bank.m_level, companion, { -20, 0, -20 });

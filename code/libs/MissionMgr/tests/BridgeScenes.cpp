@@ -18,8 +18,7 @@ protected:
 
     void Describe(const char* mission, const char* friendName, const char* friendsMarker)
     {
-        m_bridge.Floor(80, 80).Hero(HerosPlace);
-        m_bridge.m_script = mission;
+        m_bridge.Floor(80, 80).Hero(HerosPlace).Script(mission);
         AddEffects(m_bridge.m_pack);
         AddNavigation(m_bridge.m_pack, m_bridge.m_level, "bridge",
                       { { -35, -1, -35 }, { 35, 3, 35 }, HerosPlace });
