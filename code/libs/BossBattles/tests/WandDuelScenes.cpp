@@ -25,7 +25,7 @@ protected:
         AddWandDuel(m_yard.m_pack, m_yard.m_level, { 0, 0, -10 }, {});
         ScriptData script(m_yard.m_level, "Fight");
         OrderWandDuel(script, "Gorvath", plan);
-        Enter(m_yard);
+        Enter(m_yard.Script("mis_16_b_final_aldren_malgy_duel"));
     }
 
     // By what comes after the introduction: a text that is answered like any other.
