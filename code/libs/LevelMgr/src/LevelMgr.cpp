@@ -483,7 +483,7 @@ NamedData* LevelMgr::FindActiveNamedData(const NameKey& name)
 {
     const std::uint32_t hash = NameHash(name.GetText());
     NamedData** found = s_activeNodesByName.Find(hash, hash);
-    return found ? *found : nullptr;
+    return found && *name.GetText() ? *found : nullptr; // a node without a name is nobody's
 }
 
 void LevelMgr::FindNamedDataWithAttr(const char* attribute, const NameKey& value, PooledList<NamedData*>* out)

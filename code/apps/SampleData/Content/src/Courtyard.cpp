@@ -87,7 +87,7 @@ void FurnishCourt(PackWriter& pack, LevelData& level)
     for (const auto& [side, name] : { std::pair<float, std::string>(-1, "Left"), { 1, "Right" } })
     {
         AddTorch(pack, level, "Torch" + name, Court.At(side * 2.6f, 28));
-        AddBreakableWall(pack, level, "Wall" + name, Court.At(side * 4.5f, 9), 0, 12);
+        AddBreakableWall(pack, level, "Wall" + name, Court.At(side * 4.5f, 9), 0, 30);
         AddBrazier(pack, level, "Brazier" + name, Court.At(side * 7, 15));
         AddCrate(pack, level, "Crate" + name, Court.At(side * 9, 16.5f), side * 20);
         AddBarrel(pack, level, "Barrel" + name, Court.At(side * 8.6f, 13.6f));
@@ -114,8 +114,8 @@ struct Part
 const std::vector<Part>& GetParts()
 {
     static const std::vector<Part> parts = {
-        { "Stage1", 1400, "CHP_12_QVT_SICBS", "Player_Actor", "DUEL_ANSWER" },
-        { "Stage2", 700, "TIP_FALL", Gorvath, "DUEL_CALL", { "Duel_1", "Duel_2" } },
+        { "Stage1", 1600, "CHP_12_QVT_SICBS", "Player_Actor", "DUEL_ANSWER" },
+        { "Stage2", 800, "TIP_FALL", Gorvath, "DUEL_CALL", { "Duel_1", "Duel_2" } },
         { "Stage5", 0, "CHP_12_QVT_TCEBM", Gorvath, "DUEL_RAGE", { "Duel_3", "Duel_4" } },
     };
     return parts;
@@ -124,7 +124,7 @@ const std::vector<Part>& GetParts()
 void PlaceFighters(PackWriter& pack, LevelData& level)
 {
     DefineBoss(pack, level, Gorvath)
-        .Change("Health", 2000.0f)
+        .Change("Health", 2300.0f)
         .Set("Creation", "Immediate")
         .SetPlace(Court.At(0, 20), 180);
     for (const Part& part : GetParts())
