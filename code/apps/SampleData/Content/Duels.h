@@ -45,6 +45,7 @@ public:
                float maxDistance = 25);
     void SetStage(const std::string& stage); // only in the last, "Stage5" or "End2", is he beaten
     void CallSquad(const DuelSquad& squad);  // Gorvath's
+    void RefillSquad();                      // for those who have fallen
     void RemoveSquad();
     void Attack(); // he takes another place, and goes through a sequence there
 

@@ -87,7 +87,7 @@ void FurnishCourt(PackWriter& pack, LevelData& level)
     for (const auto& [side, name] : { std::pair<float, std::string>(-1, "Left"), { 1, "Right" } })
     {
         AddTorch(pack, level, "Torch" + name, Court.At(side * 2.6f, 28));
-        AddBreakableWall(pack, level, "Wall" + name, Court.At(side * 4.5f, 9), 0, 30);
+        AddBreakableWall(pack, level, "Wall" + name, Court.At(side * 4.5f, 9), 0, 60);
         AddBrazier(pack, level, "Brazier" + name, Court.At(side * 7, 15));
         AddCrate(pack, level, "Crate" + name, Court.At(side * 9, 16.5f), side * 20);
         AddBarrel(pack, level, "Barrel" + name, Court.At(side * 8.6f, 13.6f));
@@ -109,14 +109,15 @@ struct Part
     const char* m_pSpeaker;
     const char* m_pLine;
     std::vector<std::string> m_soldiers;
+    int m_soldiersAtOnce = 0;
 };
 
 const std::vector<Part>& GetParts()
 {
     static const std::vector<Part> parts = {
         { "Stage1", 1600, "CHP_12_QVT_SICBS", "Player_Actor", "DUEL_ANSWER" },
-        { "Stage2", 800, "TIP_FALL", Gorvath, "DUEL_CALL", { "Duel_1", "Duel_2" } },
-        { "Stage5", 0, "CHP_12_QVT_TCEBM", Gorvath, "DUEL_RAGE", { "Duel_3", "Duel_4" } },
+        { "Stage2", 800, "TIP_FALL", Gorvath, "DUEL_CALL", { "Duel_1", "Duel_2" }, 1 },
+        { "Stage5", 0, "CHP_12_QVT_TCEBM", Gorvath, "DUEL_RAGE", { "Duel_3", "Duel_4" }, 2 },
     };
     return parts;
 }
@@ -201,9 +202,11 @@ void LeadDuel(LevelData& level)
                 .Line("Label", "Last");
         duel.SetStage(part.m_pStage);
         if (!part.m_soldiers.empty())
-            duel.CallSquad({ part.m_soldiers, SquadPlaces, 2 });
+            duel.CallSquad({ part.m_soldiers, SquadPlaces, part.m_soldiersAtOnce });
         script.Line("Label", round);
         duel.Attack();
+        if (part.m_soldiersAtOnce == 1)
+            duel.RefillSquad();
         script.Line("GotoIfNPCHealth", Gorvath, "Greater", part.m_health, round);
     }
     duel.RemoveSquad();

@@ -96,6 +96,11 @@ void DuelScript::CallSquad(const DuelSquad& squad)
         .With("InLos", 1)
         .With("Weight", 1.0f);
     End();
+    RefillSquad();
+}
+
+void DuelScript::RefillSquad()
+{
     Begin("SpawnSquadWave");
     End();
 }

@@ -69,8 +69,8 @@ const Spell Spells[] = {
         { "MaxShots", 1 }, { "Cooldown", 3 } },
       { { "Ignivex_Aldren" }, { "Ignivex_Grimcloak", Called }, { "Ignivex_Companion" }, { "Ignivex_Dallin" },
         { "Ignivex_Gloomshard" }, { "Ignivex_Kestrin" },
-        { "Ignivex_Gorvath", { { "Speed", 24 }, { "Damage", 20 }, { "BlastRadius", 2.5f },
-                               { "BlastDamage", 30 } } } } },
+        { "Ignivex_Gorvath", { { "Speed", 24 }, { "Damage", 20 }, { "KnockDown", 0 },
+                               { "BlastRadius", 2.5f }, { "BlastDamage", 30 } } } } },
 
     { "Dolorix", 0xFFD040FF, { "spell_wand" }, { "spell_needle", "Play_Dolorix" },
       { "spell_pop", "Play_Dolorix_Hit" },
