@@ -40,8 +40,9 @@ inline constexpr const char* FloorMaterials[] = { "COL_Stone", "COL_Wood", "COL_
 
 // ---- In a location
 
-// The music of the game, and wind for its ambience.
-void AddLocationSound(LevelData& level, const char* ambienceEvent = "Play_Wind");
+// Wind for its ambience, and the music of the game.
+void AddLocationSound(LevelData& level, const char* ambienceEvent = "Play_Wind",
+                      const char* musicEvent = "Music_Play");
 // Plays while the listener is within the radius.
 void AddSoundEmitter(LevelData& level, const std::string& name, const char* event, const Vec3& position,
                      float radius);

@@ -182,8 +182,7 @@ void LeadDuel(LevelData& level)
     script.Line("StartChallengeTimer")
         .Spawn("Talk:DUEL_GREETING")
         .Line("WaitForTime", Greeting)
-        .Line("ShowText", "CHP_8_M10C_DG", 0.0f, false)
-        .Line("MusicEvent", "Music_Battle");
+        .Line("ShowText", "CHP_8_M10C_DG", 0.0f, false);
     duel.SetUp({ { "Torpex_Kestrin", "AttackLight" },
                  { "Dolorix_Gorvath", "AttackMedium" },
                  { "Ignivex_Gorvath", "AttackLarge" },
@@ -210,7 +209,8 @@ void LeadDuel(LevelData& level)
         script.Line("GotoIfNPCHealth", Gorvath, "Greater", part.m_health, round);
     }
     duel.RemoveSquad();
-    script.Line("MusicEvent", "Music_Victory")
+    script.Line("MusicEvent", "Music_Stop")
+        .Line("MusicEvent", "Music_Victory")
         .Line("WaitForTime", 2.5f)
         .Send("MissionComplete", "")
         .Ending("End");
@@ -225,7 +225,7 @@ void AddCourtyard(PackWriter& pack)
     AddImpactTable(pack, level);
     AddEveningLook(pack);
     AddDaylight(pack, level, Evening);
-    AddLocationSound(level, "Play_EveningWind");
+    AddLocationSound(level, "Play_EveningWind", "Music_Battle");
     AddTrainedPlayer(pack, level, Start);
 
     AddEveningSky(pack, level, Court.At(0, 15), { -0.7f, 0.15f, -0.3f });

@@ -65,12 +65,12 @@ SoundPackages MakeSounds()
     return sound;
 }
 
-void AddLocationSound(LevelData& level, const char* ambienceEvent)
+void AddLocationSound(LevelData& level, const char* ambienceEvent, const char* musicEvent)
 {
     level.Add("Audio").Set("Type", "AudioData").SetText("DefaultAmbienceBed", ambienceEvent);
     level.Add("Music")
         .Set("Type", "MusicControl")
-        .SetText("StartMusicEvent", "Music_Play")
+        .SetText("StartMusicEvent", musicEvent)
         .SetText("StopMusicEvent", "Music_Stop")
         .SetText("DeathMusicEvent", "Music_Death")
         .SetText("MissionFailMusicEvent", "Music_Death");

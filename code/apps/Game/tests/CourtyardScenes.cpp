@@ -1,0 +1,130 @@
+// The duel in the courtyard, played from its start to the last screen.
+#include "AnimMgr/AnimObj.h"
+#include "BossBattles/BossEntity.h"
+#include "Game/FrontEnd.h"
+#include "Game/GameSettings.h"
+#include "PlayingSceneTest.h"
+#include "RenderMgr/RenderMgrModel.h"
+#include "Spells/SpellsMgr.h"
+
+#include <algorithm>
+#include <set>
+#include <string>
+
+class CourtyardScene : public PlayingSceneTest
+{
+protected:
+    static constexpr float Near = -15; // the near end of the court
+
+    static BossEntity* GetGorvath() { return Find<BossEntity>("Gorvath"); }
+    static bool IsAlive() { return PlayerMgr::GetFirstPlayer() && GetGorvath() && Hero().m_health > 0; }
+    static bool BeginsAnew()
+    {
+        const bool begins =
+            RunUntil([] { return IsAlive() && GetGorvath()->m_health == GetGorvath()->m_maxHealth; }, 30);
+        Run(0.5f);
+        return begins;
+    }
+
+    // Behind either of the near walls.
+    static void TakeCover(int wall)
+    {
+        WalkTo(wall % 2 == 0 ? -4.5f : 4.5f, Near + 7.6f, 6);
+        Face(Where() + Vec3{ 0, 0, 5 });
+        Hold('W');
+        Run(0.2f);
+        Press(VK_SPACE);
+        Release('W');
+        Run(0.8f);
+    }
+
+    static bool IsGorvathOpen()
+    {
+        const auto isHisShield = [](const LiveSpell& spell) {
+            return spell.m_type == SPELL_AEGISCA && spell.m_casterKind == NPC_BOSS &&
+                   spell.m_phase == SPELL_ACTIVE;
+        };
+        bool isShielded = false;
+        for (const LiveSpell& spell : SpellsMgr::GetSpells())
+            isShielded |= isHisShield(spell);
+        return !isShielded && GetGorvath()->m_pModel->m_visible && GetGorvath()->m_health > 0;
+    }
+    // He throws more than a single bolt.
+    static bool IsDangerous()
+    {
+        const std::string state = GetGorvath()->m_pAnimObj->GetCurrentStateName(-1);
+        return state.starts_with("Dolorix") || state.starts_with("Mortar");
+    }
+
+    // Gorvath with fire, and now and then a soldier who shows himself with the quickest spell.
+    void Shoot()
+    {
+        const Grimcloak2* const foe = FindFoe();
+        const bool isFoeOpen = foe && !foe->IsHiddenInCover();
+        const bool isGorvath = IsGorvathOpen() && (!isFoeOpen || m_shots % 8 < 4);
+        if (!isGorvath && !isFoeOpen)
+            return Wait();
+        const char spell = isGorvath ? '4' : '1';
+        if (m_spell != spell)
+            Press(m_spell = spell);
+        Hold(MouseButton::Right);
+        const Vec3 place = isGorvath ? GetGorvath()->GetPosition() : foe->GetPosition();
+        for (int i = 0; i < 8 && TurnTowards(place + WorldUp * 1.3f, false) > 0.015f; ++i)
+            Step();
+        Click(MouseButton::Left);
+        ++m_shots;
+        Run(0.15f);
+    }
+    static void Wait()
+    {
+        Release(MouseButton::Right);
+        Run(0.2f);
+    }
+
+    // Until either is beaten. He hides while he is weak, and when much comes his way.
+    void Fight()
+    {
+        int wall = 0;
+        bool isResting = false;
+        m_spell = '1';
+        for (int i = 0; i < 2000 && IsAlive() && !IsInMainMenu(); ++i)
+        {
+            for (const char* soldier : { "Duel_1", "Duel_2", "Duel_3", "Duel_4" })
+                if (Exists(soldier))
+                    m_soldiers.insert(soldier);
+            isResting = Hero().m_health < Hero().m_maximumHealth * (isResting ? 0.9f : 0.5f);
+            if (!Hero().IsInCover())
+                TakeCover(wall++);
+            else if (isResting || IsDangerous())
+                Wait();
+            else
+                Shoot();
+        }
+        Release(MouseButton::Right);
+    }
+
+    char m_spell = '1';
+    int m_shots = 0;
+    std::set<std::string> m_soldiers; // who have come
+};
+
+TEST_F(CourtyardScene, WhoStandsInTheOpenIsBeatenAndWhoFightsFromCoverBeatsGorvath)
+{
+    constexpr int Hard = 2;
+    g_gameSettings.SetDifficulty(Hard);
+    FrontEnd::RequestStart(2, false);
+    ASSERT_TRUE(BeginsAnew());
+    WalkTo(0, Near + 9);
+    ASSERT_TRUE(RunUntil([] { return !IsAlive(); }, 120));
+    for (const char* sound : { "DUEL_GREETING", "DUEL_ANSWER", "Music_Battle" })
+        EXPECT_TRUE(WasHeard(sound)) << sound;
+    EXPECT_FALSE(WasHeard("DUEL_CALL"));
+
+    ASSERT_TRUE(BeginsAnew());
+    g_gameSettings.SetDifficulty(0);
+    Fight();
+    EXPECT_EQ(m_soldiers.size(), 4u);
+    for (const char* sound : { "DUEL_CALL", "DUEL_RAGE", "Music_Victory" })
+        EXPECT_TRUE(WasHeard(sound)) << sound;
+    EXPECT_TRUE(RunUntil([] { return IsInMainMenu() && IsShown("END:FE_QUIT_UPSELL_SCN"); }));
+}
