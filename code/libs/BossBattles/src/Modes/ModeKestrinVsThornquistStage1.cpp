@@ -161,6 +161,7 @@ private:
     void Block(BossPhase phase);
     void Taunt(BossPhase phase);
     void PlayOutro(BossPhase phase);
+    void KeepDark(BossPhase phase);
 
     void ChooseDestination();
     bool FlyToGroup(const char* group, float minDistance, bool mayStay = false);
@@ -329,6 +330,8 @@ void ModeKestrinVsThornquistStage1::ReadBlockChances(const BossSettings& setting
 void ModeKestrinVsThornquistStage1::Exit()
 {
     m_glow.Exit();
+    if (m_state == DONE)
+        GameEventManager::Fire("FadeIn", "0");
     if (Player* const hero = PlayerMgr::GetCurrentPlayer())
         hero->m_permissions.m_sprint = true;
 }
@@ -381,8 +384,8 @@ void ModeKestrinVsThornquistStage1::UpdateStandalone(BossPhase phase)
 {
     if (m_state == LOCATION_SCENE)
         PlayLocation(phase, RECOVER);
-    else if (m_state == OUTRO)
-        PlayOutro(phase);
+    else if (m_state >= OUTRO)
+        RunState(phase);
 }
 
 void ModeKestrinVsThornquistStage1::RunState(BossPhase phase)
@@ -420,8 +423,8 @@ void ModeKestrinVsThornquistStage1::RunState(BossPhase phase)
         return Taunt(phase);
     case OUTRO:
         return PlayOutro(phase);
-    default:
-        return;
+    case DONE:
+        return KeepDark(phase);
     }
 }
 
@@ -808,13 +811,19 @@ void ModeKestrinVsThornquistStage1::PlayOutro(BossPhase phase)
         PlayScene(m_pOutro);
         PlayMusic("Play_KestrinVThornq_outro_01");
     }
-    if (phase != BOSS_UPDATE || !IsOver(m_scene))
+    if (phase == BOSS_UPDATE && IsOver(m_scene))
+        PushState(DONE);
+}
+
+// Until the mission goes on.
+void ModeKestrinVsThornquistStage1::KeepDark(BossPhase phase)
+{
+    if (phase == BOSS_LEAVE)
         return;
     GameEventManager::Fire("FadeOut", "0");
     CameraMgr::SetReticuleState(RETICULE_HIDDEN);
     m_pContext->m_pBoss->m_health = m_healthMark = DefeatShown;
     s_introPlayed = false;
-    PushState(DONE);
 }
 }
 
