@@ -220,6 +220,8 @@ TEST_F(FinalDuelScene, HeHoversAndParriesUntilHisHealthIsDownAndTheHeroIsWhereIt
     Hold('W');
     EXPECT_TRUE(RunUntil([] { return Get().IsModeFinished(); }, 5));
     Release('W');
+    Hit(5000);
+    EXPECT_EQ(Get().m_health, 50);
 }
 
 TEST_F(FinalDuelScene, OnlyAMoreUrgentStepThatSuitsHisHealthReplacesAnother)

@@ -282,6 +282,7 @@ TEST_F(MalgrithScene, HeIsHurtWhileHeTauntsAndEndsAtHisLastBitOfHealth)
     ASSERT_TRUE(RunUntil(IsTaunting, 40));
     Hit(2000);
     EXPECT_TRUE(RunUntil([] { return Get().IsModeFinished(); }, 1));
+    Hit(2000);
     EXPECT_EQ(Get().m_health, 50);
     ExpectNothingLeft();
 }

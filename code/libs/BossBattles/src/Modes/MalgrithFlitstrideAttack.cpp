@@ -480,7 +480,10 @@ void MalgrithFlitstrideAttack::CheckHealth()
 {
     const float health = m_pContext->m_pBoss->m_health;
     if (health <= m_finishingHealth)
+    {
         m_status = BossModeStatus::Finished;
+        SetVulnerability(STAGED); // nobody holds him at that health any more
+    }
     else if (health <= m_dashHealth)
     {
         m_dashHealth = std::max(health - m_dashDamage, m_finishingHealth);

@@ -149,9 +149,11 @@ void ModeMalgrithVsAldrenPt3::EndStep()
 
 void ModeMalgrithVsAldrenPt3::CheckFinish()
 {
-    if (m_pContext->m_pBoss->m_health <= m_endHealth && m_pFinishRegion &&
-        RegionMgr::IsInRegion(m_pFinishRegion))
-        m_status = BossModeStatus::Finished;
+    BossEntity& boss = *m_pContext->m_pBoss;
+    if (boss.m_health > m_endHealth || !m_pFinishRegion || !RegionMgr::IsInRegion(m_pFinishRegion))
+        return;
+    m_status = BossModeStatus::Finished;
+    boss.m_invulnerable = true; // nobody holds him at that health any more
 }
 
 // ---- The mode
@@ -214,8 +216,8 @@ void ModeMalgrithVsAldrenPt3::Update(BossPhase phase)
     if (health == m_endHealth && m_pStep && m_pStep->m_condition == MA3Health::Good)
         EndStep();
     StartStep();
-    CheckFinish();
     RunState(BOSS_UPDATE);
+    CheckFinish();
 }
 
 void ModeMalgrithVsAldrenPt3::UpdateStandalone(BossPhase)
