@@ -58,7 +58,7 @@ struct MissionRecord
     const MissionScript* m_pScript = nullptr;
     int m_missionIndex = 0; // names its chunk
 
-    // In the disabled state.
+    // In the disabled state. MissionCommon updates it, and tells its state, unless the callbacks do.
     void Register(const MissionScript& script, const MissionCallbacks& callbacks);
 };
 

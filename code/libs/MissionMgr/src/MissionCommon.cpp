@@ -33,6 +33,12 @@ void MissionRecord::Register(const MissionScript& script, const MissionCallbacks
     m_missionIndex = g_missionData.m_createdIndex;
     m_callbacks = callbacks;
     m_callbacks.m_pOwner = this;
+    if (!m_callbacks.m_pfnUpdate)
+        m_callbacks.m_pfnUpdate = MissionCommon::Update;
+    if (!m_callbacks.m_pfnIsComplete)
+        m_callbacks.m_pfnIsComplete = MissionCommon::IsComplete;
+    if (!m_callbacks.m_pfnGetStateName)
+        m_callbacks.m_pfnGetStateName = MissionCommon::GetStateName;
     MissionMgr::RegisterMission(&m_handle, &m_callbacks);
     GameEventManager::RegisterTable(script.m_events);
 }

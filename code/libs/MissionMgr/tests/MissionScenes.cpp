@@ -26,8 +26,7 @@ void RegisterTestScript()
     s_script = {};
     s_script.Register(
         Script,
-        { .m_pfnUpdate = MissionCommon::Update,
-          .m_pfnQuery = [](void*, const EventRecord& query) { return query.m_action == "IsFCAMission"; },
+        { .m_pfnQuery = [](void*, const EventRecord& query) { return query.m_action == "IsFCAMission"; },
           .m_pfnGetHintTexts = [](void*) { return std::span<const char* const>(Hints); } });
 }
 }

@@ -35,8 +35,6 @@ void Register(const MissionScript& script, void (*update)(void*) = MissionCommon
 {
     s_duel = {};
     s_duel.Register(script, { .m_pfnUpdate = update,
-                              .m_pfnIsComplete = MissionCommon::IsComplete,
-                              .m_pfnGetStateName = MissionCommon::GetStateName,
                               .m_pfnSaveState = saveState,
                               .m_pfnLoadState = loadState,
                               .m_pfnSkip = MissionCommon::Skip,

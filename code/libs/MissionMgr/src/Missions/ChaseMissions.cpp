@@ -528,8 +528,6 @@ void Register(const MissionScript& script, const ChaseKind& kind)
     s_chase.Register(
         script,
         { .m_pfnUpdate = isMalgrith ? UpdateMalgrith : MissionCommon::Update,
-          .m_pfnIsComplete = MissionCommon::IsComplete,
-          .m_pfnGetStateName = MissionCommon::GetStateName,
           .m_pfnSaveState = MissionCommon::SaveState,
           .m_pfnLoadState = LoadState,
           .m_pfnSkip = isMalgrith ? [](void* owner) { CompleteMalgrith(owner); } : MissionCommon::Skip,

@@ -25,7 +25,6 @@ void DuelRecord::Register(const MissionScript& script, void (*update)(void*))
 {
     *this = {};
     MissionRecord::Register(script, { .m_pfnUpdate = update,
-                                      .m_pfnIsComplete = MissionCommon::IsComplete,
                                       .m_pfnGetStateName = [](void*) { return "Running"; },
                                       .m_pfnSkip = MissionCommon::Skip,
                                       .m_pfnTriggerMissionComplete = MissionCommon::TriggerComplete });

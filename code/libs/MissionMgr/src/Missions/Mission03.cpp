@@ -624,10 +624,7 @@ void OnVillageCameraShake(const char*, CeScreen*)
 void Mission03::Register()
 {
     s_mission = {};
-    s_mission.Register(Script, { .m_pfnUpdate = MissionCommon::Update,
-                                 .m_pfnIsComplete = MissionCommon::IsComplete,
-                                 .m_pfnGetStateName = MissionCommon::GetStateName,
-                                 .m_pfnSaveState = SaveState,
+    s_mission.Register(Script, { .m_pfnSaveState = SaveState,
                                  .m_pfnLoadState = LoadState,
                                  .m_pfnSkip = MissionCommon::Skip,
                                  .m_pfnGetHintTexts = GetHintTexts });

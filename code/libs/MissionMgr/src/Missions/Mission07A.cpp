@@ -735,8 +735,6 @@ void Mission07A::Register()
     constexpr float ReturnFireDelays[] = { 6, 4, 3 }; // by difficulty
     s_mission = {};
     s_mission.Register(Script, { .m_pfnUpdate = Update,
-                                 .m_pfnIsComplete = MissionCommon::IsComplete,
-                                 .m_pfnGetStateName = MissionCommon::GetStateName,
                                  .m_pfnSaveState = SaveState,
                                  .m_pfnLoadState = LoadState,
                                  .m_pfnSkip = MissionCommon::Skip });

@@ -571,8 +571,6 @@ void Mission07B::Register()
 {
     s_mission = {};
     s_mission.Register(Script, { .m_pfnUpdate = Update,
-                                 .m_pfnIsComplete = MissionCommon::IsComplete,
-                                 .m_pfnGetStateName = MissionCommon::GetStateName,
                                  .m_pfnSaveState = SaveState,
                                  .m_pfnLoadState = LoadState,
                                  .m_pfnSkip = MissionCommon::Skip });

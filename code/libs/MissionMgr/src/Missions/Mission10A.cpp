@@ -714,7 +714,6 @@ void Mission10A::Register()
     s_mission = {};
     s_mission.Register(Script, { .m_pfnUpdate = Update,
                                  .m_pfnIsComplete = [](void* owner) { return Of(owner).m_complete; },
-                                 .m_pfnGetStateName = MissionCommon::GetStateName,
                                  .m_pfnSaveState = SaveState,
                                  .m_pfnLoadState = LoadState,
                                  .m_pfnSkip = Skip });

@@ -765,12 +765,9 @@ void ScriptedEnemy::Update()
 void Mission10A2::Register()
 {
     s_mission = {};
-    s_mission.Register(Script, { .m_pfnUpdate = MissionCommon::Update,
-                                 .m_pfnIsComplete = MissionCommon::IsComplete,
-                                 .m_pfnGetStateName = MissionCommon::GetStateName,
-                                 .m_pfnSaveState = MissionCommon::SaveState,
-                                 .m_pfnLoadState = LoadState,
-                                 .m_pfnSkip = Skip });
+    s_mission.Register(
+        Script,
+        { .m_pfnSaveState = MissionCommon::SaveState, .m_pfnLoadState = LoadState, .m_pfnSkip = Skip });
     PlayerFlitstride::Enabled = true;
 }
 

@@ -720,8 +720,6 @@ void Mission10B::Register()
 {
     s_mission = {};
     s_mission.Register(Script, { .m_pfnUpdate = Update,
-                                 .m_pfnIsComplete = MissionCommon::IsComplete,
-                                 .m_pfnGetStateName = MissionCommon::GetStateName,
                                  .m_pfnSaveState = SaveState,
                                  .m_pfnLoadState = LoadState,
                                  .m_pfnSkip = Skip });

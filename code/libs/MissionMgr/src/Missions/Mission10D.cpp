@@ -538,12 +538,8 @@ void Mission10D::Register()
 {
     constexpr float HighSteps = 0.7f;
     s_mission = {};
-    s_mission.Register(Script, { .m_pfnUpdate = MissionCommon::Update,
-                                 .m_pfnIsComplete = MissionCommon::IsComplete,
-                                 .m_pfnGetStateName = MissionCommon::GetStateName,
-                                 .m_pfnSaveState = SaveState,
-                                 .m_pfnLoadState = LoadState,
-                                 .m_pfnSkip = Skip });
+    s_mission.Register(Script,
+                       { .m_pfnSaveState = SaveState, .m_pfnLoadState = LoadState, .m_pfnSkip = Skip });
     PlayerFlitstride::Enabled = true;
     Player::BodyHeightOffset = HighSteps;
 }

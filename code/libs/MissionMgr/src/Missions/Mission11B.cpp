@@ -225,10 +225,7 @@ constexpr MissionScript Script = {
 void Mission11B::Register()
 {
     s_mission = {};
-    s_mission.Register(Script, { .m_pfnUpdate = MissionCommon::Update,
-                                 .m_pfnIsComplete = MissionCommon::IsComplete,
-                                 .m_pfnGetStateName = MissionCommon::GetStateName,
-                                 .m_pfnSaveState = MissionCommon::SaveState,
+    s_mission.Register(Script, { .m_pfnSaveState = MissionCommon::SaveState,
                                  .m_pfnLoadState = LoadState,
                                  .m_pfnSkip = MissionCommon::Skip });
 }

@@ -323,10 +323,7 @@ constexpr MissionScript Script = { .m_pEntityName = "mis_13A_maelisslaststand_st
 void Mission13A::Register()
 {
     s_mission = {};
-    s_mission.Register(Script, { .m_pfnUpdate = MissionCommon::Update,
-                                 .m_pfnIsComplete = MissionCommon::IsComplete,
-                                 .m_pfnGetStateName = MissionCommon::GetStateName,
-                                 .m_pfnSaveState = SaveState,
+    s_mission.Register(Script, { .m_pfnSaveState = SaveState,
                                  .m_pfnLoadState = LoadState,
                                  .m_pfnSkip = MissionCommon::Skip,
                                  .m_pfnGetHintTexts = GetHintTexts });

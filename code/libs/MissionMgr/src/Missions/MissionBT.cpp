@@ -262,10 +262,7 @@ constexpr MissionScript Script = { .m_pEntityName = "MissionBT",
 void MissionBT::Register()
 {
     s_mission = {};
-    s_mission.Register(Script, { .m_pfnUpdate = Update,
-                                 .m_pfnIsComplete = MissionCommon::IsComplete,
-                                 .m_pfnGetStateName = MissionCommon::GetStateName,
-                                 .m_pfnSkip = MissionCommon::Skip });
+    s_mission.Register(Script, { .m_pfnUpdate = Update, .m_pfnSkip = MissionCommon::Skip });
     s_mission.m_locators = ReadReferences(BridgePlaces);
 }
 

@@ -831,8 +831,6 @@ void MissionGR1::Register()
 {
     s_mission = {};
     s_mission.Begin(Script, { .m_pfnUpdate = BankRecord::Update,
-                              .m_pfnIsComplete = MissionCommon::IsComplete,
-                              .m_pfnGetStateName = MissionCommon::GetStateName,
                               .m_pfnSaveState = SaveState,
                               .m_pfnLoadState = LoadState,
                               .m_pfnSkip = MissionCommon::Skip,

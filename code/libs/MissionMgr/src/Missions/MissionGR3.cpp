@@ -312,8 +312,6 @@ void MissionGR3::Register()
 {
     s_mission = {};
     s_mission.Begin(Script, { .m_pfnUpdate = BankRecord::Update,
-                              .m_pfnIsComplete = MissionCommon::IsComplete,
-                              .m_pfnGetStateName = MissionCommon::GetStateName,
                               .m_pfnSaveState = MissionCommon::SaveState,
                               .m_pfnLoadState = LoadState,
                               .m_pfnSkip = MissionCommon::Skip,

@@ -59,10 +59,7 @@ constexpr MissionScript Script = { .m_pEntityName = "MissionPlayVideo",
 
 void MissionPlayVideo::Register()
 {
-    s_mission.Register(Script, { .m_pfnUpdate = MissionCommon::Update,
-                                 .m_pfnIsComplete = MissionCommon::IsComplete,
-                                 .m_pfnGetStateName = MissionCommon::GetStateName,
-                                 .m_pfnSkip = MissionCommon::Skip });
+    s_mission.Register(Script, { .m_pfnSkip = MissionCommon::Skip });
 }
 
 void MissionPlayVideo::Start()

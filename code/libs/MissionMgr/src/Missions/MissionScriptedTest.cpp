@@ -37,11 +37,8 @@ constexpr MissionScript Script = { .m_pEntityName = "MissionScriptedTest",
 void MissionScriptedTest::Register()
 {
     s_mission = {};
-    s_mission.Register(Script, { .m_pfnUpdate = MissionCommon::Update,
-                                 .m_pfnIsComplete = MissionCommon::IsComplete,
-                                 .m_pfnGetStateName = MissionCommon::GetStateName,
-                                 .m_pfnSaveState = MissionCommon::SaveState,
-                                 .m_pfnLoadState = MissionCommon::LoadState });
+    s_mission.Register(
+        Script, { .m_pfnSaveState = MissionCommon::SaveState, .m_pfnLoadState = MissionCommon::LoadState });
 }
 
 void MissionScriptedTest::Start()
