@@ -196,6 +196,8 @@ void ReadPlaces(ScrumboldKT5& thieves, const NamedData& node)
         if (const NamedData* const place = LevelMgr::FindActiveNamedData(
                 node.GetStringOrNull(NameKey::MakeIndexed("Point", static_cast<int>(i)))))
             thieves.m_places[found++] = ReadStand(*place);
+    if (found == 0)
+        return FreeArray(&thieves.m_places);
     thieves.m_places = thieves.m_places.first(found); // an unknown one is none
 }
 }
