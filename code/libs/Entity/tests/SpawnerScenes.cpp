@@ -225,7 +225,7 @@ TEST_F(SpawnerScene, ScriptsAndRegionsSendItAndCallItBack)
 {
     const SentWave wave = { .m_members = { { "Guard", { -3, 0, 5 } }, { "Guard", { 3, 0, 5 } } } };
     AddSpawner(m_yard.m_level, "Guards", { wave }).Change("Creation", "Never");
-    AddSpawner(m_yard.m_level, "Ambush", { wave }).Change("Creation", "Never");
+    AddSpawner(m_yard.m_level, "Ambush", { wave });
     ScriptData(m_yard.m_level, "Script").Line("WaitForTime", 0.5f).Spawn("Guards").Line("Finish");
     m_yard.Add("Band").Set("Type", "CreationList").SetItems("Entity", { "Ambush" });
     AddRegion(m_yard.m_level, "Host", "Region_CreationList", { -10, 0, -15 })
@@ -233,15 +233,31 @@ TEST_F(SpawnerScene, ScriptsAndRegionsSendItAndCallItBack)
         .Set("KillOnExit", true);
     Enter(m_yard);
     EXPECT_FALSE(Exists("Guards"));
-    ASSERT_TRUE(RunUntil([] { return g_grimcloakCount == 2; }, 1));
-
     Matrix44& hero = PlayerMgr::GetCurrentPlayer()->m_worldMatrix;
     const Vec3 before = hero.GetTranslation();
-    hero.SetTranslation({ -10, 0, -15 });
-    EXPECT_TRUE(RunUntil([] { return g_grimcloakCount == 4; }, 1));
-    hero.SetTranslation(before);
-    EXPECT_TRUE(RunUntil([] { return !Exists("Ambush") && g_grimcloakCount == 2; }));
+    for (int round = 0; round < 2; ++round)
+    {
+        hero.SetTranslation({ -10, 0, -15 });
+        EXPECT_TRUE(RunUntil([] { return g_grimcloakCount == 4; }, 1)) << round;
+        hero.SetTranslation(before);
+        EXPECT_TRUE(RunUntil([] { return !Exists("Ambush") && g_grimcloakCount == 2; })) << round;
+    }
     EXPECT_FALSE(Guards().IsCurrentWaveGone());
+}
+
+TEST_F(SpawnerScene, WhomAScriptHasSentGoesWithHisSpawner)
+{
+    AddSpawner(m_yard.m_level, "Guards",
+               { { .m_members = { { "Guard", { -3, 0, 5 } }, { "Guard", { 3, 0, 5 } } } } })
+        .Set("ScriptControlledSpawner", 1);
+    Enter(m_yard);
+    Run(0.5f);
+    EXPECT_EQ(g_grimcloakCount, 0);
+    Spawner2Wave& wave = *Guards().GetWave(0);
+    wave.GetMember(1)->Spawn(*wave.m_pSettings, wave.m_tetherRegions);
+    EXPECT_EQ(g_grimcloakCount, 1);
+    KillEntity(false, "Guards");
+    EXPECT_TRUE(RunUntil([] { return g_grimcloakCount == 0; }));
 }
 
 TEST_F(SpawnerScene, HelpComesWhileTheSquadFights)

@@ -277,6 +277,7 @@ void EnterWave(Spawner2& spawner, int index)
 
 void Update(void* owner)
 {
+    Start(owner); // nobody else has, when it is killed and made again after the load
     Spawner2& spawner = *static_cast<Spawner2*>(owner);
     if (spawner.m_scriptControlled || !spawner.m_pCurrentWave || spawner.m_finished)
         return;
@@ -459,7 +460,7 @@ void Spawner2::Term(void* owner)
     Spawner2* const spawner = static_cast<Spawner2*>(owner);
     for (Spawner2Wave& wave : spawner->m_waves)
     {
-        for (const Spawner2Member& member : GetSpawned(wave))
+        for (const Spawner2Member& member : wave.m_members) // also whom a script has sent out of turn
             RemoveMember(member, [](Grimcloak2& soldier) { soldier.StartDisflitstride(); });
         FreeMembers(&wave.m_members);
         FreeMembers(&wave.m_onCompleteChildren);
