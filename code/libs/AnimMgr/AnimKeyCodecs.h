@@ -21,6 +21,8 @@ struct AnimKeyCodec
 {
     void (*Encode)(void* key, const Quat& rotation);
     void (*Decode)(Quat* rotation, const void* key);
+    // Of keys that lie back to back: the x of all four, then their y, z and w.
+    void (*DecodeFour)(float (&components)[4][4], const void* keys);
     // Into the other byte order.
     void (*SwapCopy)(void* out, const void* key);
     void (*Swap)(void* key);

@@ -32,10 +32,14 @@ struct AnimFrame
     Ptr32<AnimTranslationKey> m_pTranslations;
     std::uint32_t m_unused[2];
 
+    const std::byte* GetRotationKey(const AnimKeyCodec& codec, int bone) const
+    {
+        return reinterpret_cast<const std::byte*>(this + 1) + bone * codec.m_keySize;
+    }
     Quat GetRotation(const AnimKeyCodec& codec, int bone) const
     {
         Quat rotation;
-        codec.Decode(&rotation, reinterpret_cast<const std::byte*>(this + 1) + bone * codec.m_keySize);
+        codec.Decode(&rotation, GetRotationKey(codec, bone));
         return rotation;
     }
     // False, with the values that change nothing, for a bone without such a key.

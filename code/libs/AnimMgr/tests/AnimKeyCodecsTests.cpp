@@ -1,8 +1,12 @@
 #include "AnimMgr/AnimKeyCodecs.h"
 
+#include <algorithm>
 #include <cmath>
+#include <cstring>
+#include <functional>
 #include <gtest/gtest.h>
 #include <random>
+#include <vector>
 
 static float GetError(const Quat& a, const Quat& b) // between the rotations, whatever their signs
 {
@@ -79,6 +83,29 @@ TEST(AnimKeyCodecs, GiveRotationsBackWithinTheirPrecision)
         EXPECT_LE(worst, Limits[format]) << format;
         EXPECT_LE(sum / Count, MeanLimits[format]) << format;
     }
+}
+
+TEST(AnimKeyCodecs, DecodeFourKeysToTheSameBitsAsOne)
+{
+    std::mt19937 random;
+    for (int format = 0; format < ANIMKEY_FORMAT_COUNT; ++format)
+        for (int i = 0; i < 5000; ++i)
+        {
+            const AnimKeyCodec& codec = AnimKeyCodecs[format];
+            std::vector<std::uint8_t> keys(4 * codec.m_keySize, i == 0 ? 0xFF : 0);
+            if (i > 1)
+                std::ranges::generate(keys, std::ref(random));
+            float components[4][4];
+            codec.DecodeFour(components, keys.data());
+            for (int key = 0; key < 4; ++key)
+            {
+                Quat one;
+                codec.Decode(&one, keys.data() + key * codec.m_keySize);
+                const Quat four = { components[0][key], components[1][key], components[2][key],
+                                    components[3][key] };
+                ASSERT_EQ(memcmp(&one, &four, sizeof one), 0) << format << " " << i;
+            }
+        }
 }
 
 TEST(AnimKeyCodecs, SwapTheBytesOfEachWord)

@@ -6,7 +6,7 @@
 using namespace PoseMath;
 
 // The series of sin(2 pi u), after the angles were folded into a quarter turn to either side of 0.
-static Float4 FastSine(Float4 angles)
+static inline Float4 FastSine(Float4 angles)
 {
     constexpr float Series[] = { -0.012031586f, 0.10422916f, -0.7181223f, 3.8199525f, -15.094643f,
                                  42.058693f,    -76.70586f,  81.60525f,   -41.3417f,  6.2831855f };
@@ -14,15 +14,29 @@ static Float4 FastSine(Float4 angles)
     const Float4 u = Abs(_mm_cvtepi32_ps(_mm_cvtps_epi32(turns)) - turns - Splat(0.5f)) - Splat(0.25f);
     const Float4 square = u * u;
     Float4 sum = Splat(0);
+#pragma GCC unroll 16
     for (const float factor : Series)
         sum = sum * square + Splat(factor);
     return sum * u;
 }
 
-Float4 PoseMath::Slerp(Float4 a, Float4 b, float cosine, float t)
+// Of cosines from 0 to 1, to the last digits of a float. No polynomial could follow the root near 1.
+static inline Float4 FastArcCosine(Float4 cosines)
 {
-    const Float4 sines = FastSine(Float4{ 1 - t, t, 1, 1 } * Splat(std::acos(cosine)));
-    return (Lane<0>(sines) * a + Lane<1>(sines) * b) / Lane<2>(sines);
+    constexpr float Factors[] = { -0.0012624911f, 0.0066700901f, -0.0170881256f, 0.0308918810f,
+                                  -0.0501743046f, 0.0889789874f, -0.2145988016f, 1.5707963050f };
+    Float4 sum = Splat(0);
+#pragma GCC unroll 16
+    for (const float factor : Factors)
+        sum = sum * cosines + Splat(factor);
+    return sum * _mm_sqrt_ps(Splat(1) - cosines);
+}
+
+FourQuats PoseMath::BlendAlongArcs(const FourQuats& from, const FourQuats& to, Float4 cosine, Float4 t)
+{
+    const Float4 angle = FastArcCosine(cosine);
+    const Float4 scale = Splat(1) / FastSine(angle);
+    return from * (FastSine((Splat(1) - t) * angle) * scale) + to * (FastSine(t * angle) * scale);
 }
 
 Rows PoseMath::GetStretchedRows(const BoneLocal& local)
@@ -67,7 +81,9 @@ bool PoseMath::GetTurn(Matrix44* out, Vec3 from, Vec3 to)
 
 Quat PoseQuatBlend(const Quat& a, const Quat& b, float t)
 {
-    Quat blend;
-    Store(&blend, BlendQuat(Load(a), Load(b), t));
-    return blend;
+    const Quat from[4] = { a, a, a, a };
+    const Quat to[4] = { b, b, b, b };
+    Quat blend[4];
+    Store(blend, BlendQuats(Load(from), Load(to), Splat(t)));
+    return blend[0];
 }

@@ -50,31 +50,62 @@ inline Float4 Abs(Float4 v)
 {
     return _mm_andnot_ps(Splat(-0.0f), v);
 }
-inline Float4 Dot(Float4 a, Float4 b) // in every lane
-{
-    const Float4 products = a * b;
-    const Float4 pairs = products + Swizzle<1, 0, 3, 2>(products);
-    return pairs + Swizzle<2, 3, 0, 1>(pairs);
-}
 inline Float4 Lerp(Float4 a, Float4 b, float t)
 {
     return a + (b - a) * Splat(t);
 }
 
-// For rotations that lie 10 degrees or more apart.
-Float4 Slerp(Float4 a, Float4 b, float cosine, float t);
+// Four rotations, a component in each vector: together they cost no more than one would.
+struct FourQuats
+{
+    Float4 x, y, z, w;
 
-inline Float4 BlendQuat(Float4 a, Float4 b, float t)
+    FourQuats operator+(const FourQuats& q) const { return { x + q.x, y + q.y, z + q.z, w + q.w }; }
+    FourQuats operator-(const FourQuats& q) const { return { x - q.x, y - q.y, z - q.z, w - q.w }; }
+    FourQuats operator*(Float4 factors) const
+    {
+        return { x * factors, y * factors, z * factors, w * factors };
+    }
+    Float4 Dot(const FourQuats& q) const { return (x * q.x + y * q.y) + (z * q.z + w * q.w); }
+};
+inline FourQuats Select(Float4 mask, const FourQuats& chosen, const FourQuats& other)
+{
+    const auto select = [mask](Float4 a, Float4 b)
+    { return _mm_or_ps(_mm_and_ps(mask, a), _mm_andnot_ps(mask, b)); };
+    return { select(chosen.x, other.x), select(chosen.y, other.y), select(chosen.z, other.z),
+             select(chosen.w, other.w) };
+}
+inline FourQuats Load(const Quat (&quats)[4])
+{
+    FourQuats four = { Load(quats[0]), Load(quats[1]), Load(quats[2]), Load(quats[3]) };
+    _MM_TRANSPOSE4_PS(four.x, four.y, four.z, four.w);
+    return four;
+}
+inline void Store(Quat (&out)[4], FourQuats four)
+{
+    _MM_TRANSPOSE4_PS(four.x, four.y, four.z, four.w);
+    Store(&out[0], four.x);
+    Store(&out[1], four.y);
+    Store(&out[2], four.z);
+    Store(&out[3], four.w);
+}
+
+// For rotations that lie 10 degrees or more apart. The cosine is that of half the angle.
+FourQuats BlendAlongArcs(const FourQuats& from, const FourQuats& to, Float4 cosine, Float4 t);
+
+// Each as PoseQuatBlend does. Always inline: to pass the eight vectors costs as much as the work on them.
+[[gnu::always_inline]] inline FourQuats BlendQuats(const FourQuats& from, const FourQuats& to, Float4 t)
 {
     constexpr float Cosine5Degrees = 0.9961947f;
-    const Float4 dot = Dot(a, b);
-    const Float4 sign = _mm_and_ps(dot, Splat(-0.0f));
-    a = _mm_xor_ps(a, sign);
-    const float cosine = _mm_cvtss_f32(_mm_xor_ps(dot, sign));
-    if (cosine <= Cosine5Degrees)
-        return Slerp(a, b, cosine, t);
-    const Float4 blend = Lerp(a, b, t);
-    return blend / _mm_sqrt_ps(Dot(blend, blend));
+    const Float4 dot = from.Dot(to);
+    const Float4 sign = _mm_or_ps(_mm_and_ps(dot, Splat(-0.0f)), Splat(1));
+    const FourQuats start = from * sign; // from here the arc is the shorter one
+    const FourQuats line = start + (to - start) * t;
+    const FourQuats blend = line * (Splat(1) / _mm_sqrt_ps(line.Dot(line)));
+
+    const Float4 cosine = dot * sign;
+    const Float4 isFar = _mm_cmple_ps(cosine, Splat(Cosine5Degrees));
+    return _mm_movemask_ps(isFar) == 0 ? blend : Select(isFar, BlendAlongArcs(start, to, cosine, t), blend);
 }
 
 struct Rows

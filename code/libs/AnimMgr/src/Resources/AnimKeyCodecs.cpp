@@ -4,9 +4,10 @@
 #include <array>
 #include <bit>
 #include <cfloat>
+#include <climits>
 #include <cmath>
 #include <cstring>
-#include <xmmintrin.h>
+#include <emmintrin.h>
 
 namespace
 {
@@ -152,6 +153,38 @@ Quat UnpackXYZ48(Words48 key)
     return { x, y, z, key[0] >> 15 ? -w : w };
 }
 
+// The very numbers that UnpackXYZ48 finds. Nearly all characters use this format, hence the trouble.
+void UnpackFourXYZ48(float (&components)[4][4], const void* keys)
+{
+    const auto load = [keys](int offset)
+    { return _mm_loadl_epi64(reinterpret_cast<const __m128i*>(static_cast<const char*>(keys) + offset)); };
+    const __m128i even = _mm_unpacklo_epi16(load(0), load(12));
+    const __m128i odd = _mm_unpacklo_epi16(load(6), _mm_srli_epi64(load(16), 16)); // nothing beyond the keys
+    const __m128i xy = _mm_unpacklo_epi16(even, odd);
+    const __m128i zs = _mm_unpackhi_epi16(even, odd);
+
+    // The codes as signed numbers in the upper halves of the lanes; that of x loses the sign of w.
+    const __m128i zero = _mm_setzero_si128();
+    const __m128i signBit = _mm_set1_epi32(INT_MIN);
+    const __m128i firstWords = _mm_unpacklo_epi16(zero, xy);
+    const __m128i x = _mm_xor_si128(_mm_slli_epi32(firstWords, 1), signBit);
+    const __m128i y = _mm_xor_si128(_mm_unpackhi_epi16(zero, xy), signBit);
+    const __m128i z = _mm_xor_si128(_mm_unpacklo_epi16(zero, zs), signBit);
+
+    // In whole numbers the sum of the squares is exact, as it is in doubles.
+    const __m128i squares =
+        _mm_add_epi32(_mm_add_epi32(_mm_madd_epi16(x, x), _mm_madd_epi16(y, y)), _mm_madd_epi16(z, z));
+    const __m128 rest =
+        _mm_cvtepi32_ps(_mm_sub_epi32(_mm_set1_epi32(1 << 30), squares)) * _mm_set1_ps(1.0f / (1 << 30));
+    const __m128 signs = _mm_castsi128_ps(_mm_and_si128(firstWords, signBit));
+
+    const __m128 scale = _mm_set1_ps(0.5f / (1 << 30));
+    _mm_storeu_ps(components[0], _mm_cvtepi32_ps(x) * scale);
+    _mm_storeu_ps(components[1], _mm_cvtepi32_ps(y) * scale);
+    _mm_storeu_ps(components[2], _mm_cvtepi32_ps(z) * scale);
+    _mm_storeu_ps(components[3], _mm_xor_ps(_mm_sqrt_ps(_mm_max_ps(rest, _mm_setzero_ps())), signs));
+}
+
 constexpr int Half21Bits = 1 << 20;
 
 std::uint64_t PackXYZ64(Quat rotation)
@@ -186,6 +219,18 @@ struct Codec
         memcpy(&key, in, sizeof key);
         *rotation = Unpack(key);
     }
+    static void DecodeFour(float (&components)[4][4], const void* in)
+    {
+        for (int i = 0; i < 4; ++i)
+        {
+            Quat rotation;
+            Decode(&rotation, static_cast<const std::byte*>(in) + i * sizeof(Key));
+            components[0][i] = rotation.x;
+            components[1][i] = rotation.y;
+            components[2][i] = rotation.z;
+            components[3][i] = rotation.w;
+        }
+    }
     static void SwapCopy(void* out, const void* in)
     {
         memmove(out, in, sizeof(Key));
@@ -198,15 +243,18 @@ struct Codec
             std::reverse(bytes + i, bytes + i + Unit);
     }
 
-    static constexpr AnimKeyCodec Row = { Encode, Decode, SwapCopy, Swap, sizeof(Key) };
+    static constexpr AnimKeyCodec MakeRow(decltype(AnimKeyCodec::DecodeFour) decodeFour = DecodeFour)
+    {
+        return { Encode, Decode, decodeFour, SwapCopy, Swap, sizeof(Key) };
+    }
 };
 }
 
 const AnimKeyCodec AnimKeyCodecs[ANIMKEY_FORMAT_COUNT] = {
-    Codec<Quat, 4, Copy, Copy>::Row,
-    Codec<std::uint32_t, 4, PackSmallest3, UnpackSmallest3>::Row,
-    Codec<std::uint32_t, 4, PackPolar<SquareGrid>, UnpackPolar<SquareGrid>>::Row,
-    Codec<std::uint32_t, 4, PackPolar<TriangleGrid>, UnpackPolar<TriangleGrid>>::Row,
-    Codec<Words48, 2, PackXYZ48, UnpackXYZ48>::Row,
-    Codec<std::uint64_t, 8, PackXYZ64, UnpackXYZ64>::Row,
+    Codec<Quat, 4, Copy, Copy>::MakeRow(),
+    Codec<std::uint32_t, 4, PackSmallest3, UnpackSmallest3>::MakeRow(),
+    Codec<std::uint32_t, 4, PackPolar<SquareGrid>, UnpackPolar<SquareGrid>>::MakeRow(),
+    Codec<std::uint32_t, 4, PackPolar<TriangleGrid>, UnpackPolar<TriangleGrid>>::MakeRow(),
+    Codec<Words48, 2, PackXYZ48, UnpackXYZ48>::MakeRow(UnpackFourXYZ48),
+    Codec<std::uint64_t, 8, PackXYZ64, UnpackXYZ64>::MakeRow(),
 };
