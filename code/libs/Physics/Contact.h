@@ -13,14 +13,23 @@ struct RigidBody;
 
 // What rigid bodies touch. Owners may read it between steps, from RigidBody::m_pContacts on.
 
+// As wide as a vector register, since the solver updates each contact hundreds of times a step.
+struct WideVec3 : Vec3
+{
+    float m_unused = 0;
+
+    WideVec3() = default;
+    constexpr WideVec3(const Vec3& v) : Vec3(v) {}
+};
+
 struct ContactSide
 {
     RigidBody* m_pBody;      // of a compound the main body; null for the static world, which is always B
     RigidBody* m_pPart;      // of a compound
     std::int32_t m_material; // index of its name in the database, -1: none
-    Vec3 m_point;
-    Vec3 m_localPoint; // in the body's frame
-    Vec3 m_lever;      // from the body's position to the middle of the two points
+    WideVec3 m_point;
+    WideVec3 m_localPoint; // in the body's frame
+    WideVec3 m_lever;      // from the body's position to the middle of the two points
 };
 
 // What the solver has yet to do about a contact.
@@ -31,9 +40,9 @@ struct ContactResolveData
     float m_freeSpeed;             // at which the two may close without meeting in the next step
     float m_gainedSpeed;           // along the normal, in this very step: it does not bounce back
     Contact* m_pNextInGroup;
-    Contact* m_pNextPending;
+    float* m_pNeed; // its place in the solver's search for the worst
+    int m_turn;     // grows with each contact that comes to need work
     bool m_grouped;
-    bool m_pending;
 };
 
 struct Contact
@@ -43,8 +52,9 @@ struct Contact
 
     ContactResolveData m_resolve;
     ContactSide m_sides[2];
-    Matrix33 m_basis; // two tangents, then the normal
-    Vec3 m_velocity;  // of A's point less that of B's, along the basis
+    Matrix33 m_basis;           // two tangents, then the normal
+    WideVec3 m_basisColumns[3]; // the same, to take vectors into it
+    WideVec3 m_velocity;        // of A's point less that of B's, along the basis
     float m_restitution;
 
     const Vec3& GetNormal() const { return m_basis.m_z; } // the way that frees A

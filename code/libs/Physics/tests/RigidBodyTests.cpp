@@ -328,6 +328,21 @@ TEST_F(RigidBodies, NoBodyMakesOthersLoseTheirNumbers)
         EXPECT_TRUE(std::isfinite(body->m_position.Length() + body->m_angularVelocity.Length()));
 }
 
+TEST_F(RigidBodies, TwoThatCannotBePartedLeaveTheOthersTheirTurns)
+{
+    for (const float x : { 0.0f, 0.6f })
+    {
+        RigidBody& block = *AddBody(PRIM_BOX, { 1, 0.5f, 1 }, { x, 0, 0 })->m_pBody;
+        block.m_gravity = {};
+        block.m_immovable = true;
+        block.m_inverseMass = 0;
+        block.ComputeInertia();
+    }
+    const RigidBody& crate = *AddCrate({ 0.3f, 0.8f, 0 })->m_pBody;
+    Simulate(2);
+    EXPECT_NEAR(crate.m_position.y, 0.75f, 0.01f);
+}
+
 TEST_F(RigidBodies, AWarmStepAllocatesNothing)
 {
     AddFloor();

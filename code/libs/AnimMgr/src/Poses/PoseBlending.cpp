@@ -67,7 +67,7 @@ private:
     void BlendRotations()
     {
         Quat blends[4];
-        Store(blends, BlendQuats(Load(m_from), Load(m_to), _mm_loadu_ps(m_weights)));
+        StoreFour(blends, BlendQuats(LoadFour(m_from), LoadFour(m_to), _mm_loadu_ps(m_weights)));
         for (int i = 0; i < m_count; ++i)
             *m_pRotations[i] = blends[i];
         m_count = 0;
@@ -152,8 +152,8 @@ private:
     [[gnu::noinline]] void SampleRotations(int firstBone)
     {
         m_firstRotation = firstBone;
-        Store(m_rotations,
-              BlendQuats(DecodeFour(m_from, firstBone), DecodeFour(m_to, firstBone), Splat(m_fraction)));
+        StoreFour(m_rotations,
+                  BlendQuats(DecodeFour(m_from, firstBone), DecodeFour(m_to, firstBone), Splat(m_fraction)));
     }
 
     FourQuats DecodeFour(const AnimFrame& frame, int firstBone) const

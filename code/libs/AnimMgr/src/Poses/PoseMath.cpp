@@ -84,6 +84,6 @@ Quat PoseQuatBlend(const Quat& a, const Quat& b, float t)
     const Quat from[4] = { a, a, a, a };
     const Quat to[4] = { b, b, b, b };
     Quat blend[4];
-    Store(blend, BlendQuats(Load(from), Load(to), Splat(t)));
+    StoreFour(blend, BlendQuats(LoadFour(from), LoadFour(to), Splat(t)));
     return blend[0];
 }

@@ -233,6 +233,7 @@ void ContactList::Init()
     s_lstContacts.Init("Physics:ContactList:Contacts_LST", Heap, 1024);
     s_lstGroups.Init("Physics:ContactList::ContactGroups_LST", Heap, 64);
     s_lstBodies.Init("Physics:ContactList:RigidBodyContacts_LST", Heap, 64);
+    InitContactSolver(Heap);
 }
 
 void ContactList::Term()
@@ -242,6 +243,7 @@ void ContactList::Term()
     s_lstContacts.Reset();
     s_lstGroups.Reset();
     s_lstBodies.Reset();
+    TermContactSolver();
 }
 
 RigidBodyContactEntry* ContactList::AddBody(RigidBody* body)
@@ -262,10 +264,12 @@ void ContactList::RemoveBody(RigidBodyContactEntry* entry)
 Contact* ContactList::AddContact(const ConvexContact& found, RigidBody* a, RigidBody* b,
                                  std::int32_t materialB, float seconds)
 {
-    const Matrix44 frame = MakeFrame(found.m_normal);
+    const Matrix33 basis = Matrix33::AxesOf(MakeFrame(found.m_normal));
+    const Matrix33 columns = basis.Transposed();
     Contact fresh = {
         .m_sides = { MakeSide(a, found.m_pointOnA, a->m_material), MakeSide(b, found.m_pointOnB, materialB) },
-        .m_basis = Matrix33::AxesOf(frame),
+        .m_basis = basis,
+        .m_basisColumns = { columns.m_x, columns.m_y, columns.m_z },
         .m_restitution = RigidBody::DefaultRestitution,
     };
     for (const ContactSide& side : fresh.m_sides)

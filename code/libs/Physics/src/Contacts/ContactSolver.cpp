@@ -1,10 +1,14 @@
 #include "Physics/src/Contacts/ContactSolver.h"
 
+#include "Base/Simd.h"
 #include "Physics/CompdObj.h"
 #include "Physics/src/Bodies/Rotation.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+
+using namespace Simd;
 
 namespace
 {
@@ -15,52 +19,124 @@ constexpr float MaxTurn = 0.0087266f; // half a degree, for one penetration
 
 constexpr float Signs[2] = { 1, -1 }; // of the sides: A gives way along the normal
 
-// The contacts that still need work: the search for the worst passes no others.
+// What the contacts of a group need, side by side: the search for the worst comes before each resolution.
+struct NeedBlock
+{
+    static constexpr int Size = 64;
+
+    float m_needs[Size]; // 0 behind the last
+    Contact* m_contacts[Size];
+
+    float GetMost() const
+    {
+        Float4 most = Splat(0);
+        for (int i = 0; i < Size; i += 4)
+            most = _mm_max_ps(_mm_loadu_ps(m_needs + i), most); // in this order it passes over NaN
+        most = _mm_max_ps(most, Swizzle<2, 3, 0, 1>(most));
+        return _mm_cvtss_f32(_mm_max_ps(most, Swizzle<1, 0, 3, 2>(most)));
+    }
+
+    // Of those with that need, the one that became pending last.
+    Contact* FindLatest(float need) const
+    {
+        Contact* latest = nullptr;
+        for (int i = 0; i < Size; i += 4)
+            for (unsigned equals = _mm_movemask_ps(_mm_cmpeq_ps(_mm_loadu_ps(m_needs + i), Splat(need)));
+                 equals != 0; equals &= equals - 1)
+                if (Contact* const contact = m_contacts[i + std::countr_zero(equals)];
+                    !latest || contact->m_resolve.m_turn > latest->m_resolve.m_turn)
+                    latest = contact;
+        return latest;
+    }
+};
+
+PooledList<NeedBlock> s_lstNeeds;
+
+// Contacts whose need is above the threshold are pending.
 template<float ContactResolveData::*Need>
 class PendingContacts
 {
 public:
     PendingContacts(const ContactGroup& group, float threshold) : m_threshold(threshold)
     {
+        s_lstNeeds.RemoveAll();
+        int place = NeedBlock::Size;
         for (Contact* contact = group.m_pFirst; contact; contact = contact->m_resolve.m_pNextInGroup)
         {
-            contact->m_resolve.m_pending = false;
+            if (place == NeedBlock::Size)
+            {
+                std::ranges::fill(s_lstNeeds.AddBack()->m_needs, 0.0f);
+                place = 0;
+            }
+            NeedBlock& block = *s_lstNeeds.GetLast();
+            block.m_contacts[place] = contact;
+            contact->m_resolve.m_turn = 0;
+            contact->m_resolve.m_pNeed = &block.m_needs[place++];
             Reconsider(*contact);
         }
     }
 
+    // Without branches: which contacts come to be pending is anybody's guess.
     void Reconsider(Contact& contact)
     {
-        if (contact.m_resolve.*Need > m_threshold && !std::exchange(contact.m_resolve.m_pending, true))
-            contact.m_resolve.m_pNextPending = std::exchange(m_pFirst, &contact);
+        ContactResolveData& resolve = contact.m_resolve;
+        const float need = resolve.*Need;
+        const int becomesPending = (need > m_threshold) & !(*resolve.m_pNeed > m_threshold);
+        m_turn += becomesPending;
+        resolve.m_turn = std::max(resolve.m_turn, m_turn * becomesPending);
+        *resolve.m_pNeed = need;
     }
+    void GiveUp(Contact& contact) { *contact.m_resolve.m_pNeed = contact.m_resolve.*Need = 0; }
 
-    // Null when all are done.
+    // Null when all are done. Of equals, the one that became pending last: in a fixed order, a ball that lies
+    // on the seam of two triangles would never come to rest.
     Contact* FindWorst()
     {
         Contact* worst = nullptr;
         float most = m_threshold;
-        for (Contact** link = &m_pFirst; *link;)
+        for (const NeedBlock& block : s_lstNeeds)
         {
-            ContactResolveData& resolve = (*link)->m_resolve;
-            if (resolve.*Need > most)
-            {
-                most = resolve.*Need;
-                worst = *link;
-            }
-            resolve.m_pending = resolve.*Need > m_threshold;
-            if (resolve.m_pending)
-                link = &resolve.m_pNextPending;
-            else
-                *link = resolve.m_pNextPending;
+            const float need = block.GetMost();
+            if (!(need > m_threshold && need >= most))
+                continue;
+            Contact* const latest = block.FindLatest(need);
+            if (need > most || latest->m_resolve.m_turn > worst->m_resolve.m_turn)
+                worst = latest;
+            most = need;
         }
         return worst;
     }
 
 private:
-    Contact* m_pFirst = nullptr;
     float m_threshold;
+    int m_turn = 0;
 };
+
+Float4 Load(const WideVec3& v)
+{
+    return _mm_loadu_ps(&v.x);
+}
+void Store(WideVec3* out, Float4 v)
+{
+    _mm_storeu_ps(&out->x, v);
+}
+// Of these two, the fourth number does not matter.
+Float4 Cross(Float4 a, Float4 b)
+{
+    return Swizzle<1, 2, 0, 3>(a) * Swizzle<2, 0, 1, 3>(b) - Swizzle<2, 0, 1, 3>(a) * Swizzle<1, 2, 0, 3>(b);
+}
+
+float Dot(Float4 a, Float4 b)
+{
+    const Float4 products = a * b;
+    return _mm_cvtss_f32(products + Lane<1>(products) + Lane<2>(products));
+}
+
+Float4 ProjectOntoBasis(const Contact& contact, Float4 v)
+{
+    return Lane<0>(v) * Load(contact.m_basisColumns[0]) + Lane<1>(v) * Load(contact.m_basisColumns[1]) +
+           Lane<2>(v) * Load(contact.m_basisColumns[2]);
+}
 
 // Calls visit(contact, the body's side of it).
 template<class Visit>
@@ -143,6 +219,16 @@ Vec3 ComputeImpulse(const Contact& contact)
 }
 }
 
+void InitContactSolver(MemHeapId heap)
+{
+    s_lstNeeds.Init("Physics:ContactList:Needs_LST", heap, 16);
+}
+
+void TermContactSolver()
+{
+    s_lstNeeds.Reset();
+}
+
 void ResolvePenetrations(const ContactGroup& group, int turns, float seconds)
 {
     PendingContacts<&ContactResolveData::m_penetration> pending(group, SmallestPenetration);
@@ -156,22 +242,26 @@ void ResolvePenetrations(const ContactGroup& group, int turns, float seconds)
             worst->m_resolve.m_penetration / (compliances[0].GetTotal() + compliances[1].GetTotal());
         if (!std::isfinite(push)) // neither can move
         {
-            worst->m_resolve.m_penetration = 0;
+            pending.GiveUp(*worst);
             continue;
         }
         for (const int i : { Contact::A, Contact::B })
         {
             if (compliances[i].GetTotal() == 0)
                 continue;
-            const Vec3 turn = GiveWay(worst->m_sides[i], normal, compliances[i], Signs[i] * push);
+            const Float4 turn = Load(GiveWay(worst->m_sides[i], normal, compliances[i], Signs[i] * push));
             const RigidBody& body = *worst->m_sides[i].m_pBody;
+            const Rows world = Load(body.m_worldMatrix);
             ForEachContactOf(body,
                              [&](Contact& contact, int side)
                              {
                                  ContactSide& moved = contact.m_sides[side];
-                                 moved.m_lever += turn.Cross(moved.m_lever);
-                                 moved.m_point = body.m_worldMatrix.TransformPoint(moved.m_localPoint);
-                                 contact.UpdatePenetration();
+                                 const Float4 lever = Load(moved.m_lever);
+                                 Store(&moved.m_lever, lever + Cross(turn, lever));
+                                 Store(&moved.m_point, world.TransformPoint(Load(moved.m_localPoint)));
+                                 const Float4 gap = Load(contact.m_sides[Contact::B].m_point) -
+                                                    Load(contact.m_sides[Contact::A].m_point);
+                                 contact.m_resolve.m_penetration = Dot(gap, Load(contact.GetNormal()));
                                  pending.Reconsider(contact);
                              });
             if (CompdObj* const compound = body.m_pCompound)
@@ -192,7 +282,7 @@ void ResolveVelocities(const ContactGroup& group, int turns)
         const Vec3 impulse = worst->m_basis.Transform(ComputeImpulse(*worst));
         if (!std::isnormal(impulse.LengthSquared())) // neither can move
         {
-            worst->m_resolve.m_desiredVelocityChange = 0;
+            pending.GiveUp(*worst);
             continue;
         }
         for (const int i : { Contact::A, Contact::B })
@@ -208,8 +298,11 @@ void ResolveVelocities(const ContactGroup& group, int turns)
             ForEachContactOf(*body,
                              [&](Contact& contact, int side)
                              {
-                                 const Vec3 change = linear + angular.Cross(contact.m_sides[side].m_lever);
-                                 contact.m_velocity += contact.m_basis.Project(change) * Signs[side];
+                                 const Float4 lever = Load(contact.m_sides[side].m_lever);
+                                 const Float4 change =
+                                     ProjectOntoBasis(contact, Load(linear) + Cross(Load(angular), lever));
+                                 Store(&contact.m_velocity,
+                                       Load(contact.m_velocity) + change * Splat(Signs[side]));
                                  contact.UpdateDesiredVelocityChange();
                                  pending.Reconsider(contact);
                              });
