@@ -421,6 +421,8 @@ void BehaviourBossWandDuel::StartFight(Player& hero)
 
 void BehaviourBossWandDuel::UpdateFight(Player& hero)
 {
+    if (hero.m_dead) // by a missile; he cannot win any more
+        return;
     const WandDuelRound& round = GetRound();
     const Vec3 meetingPoint = GetMeetingPoint(hero);
     m_headTracking.m_lookAt = meetingPoint;
