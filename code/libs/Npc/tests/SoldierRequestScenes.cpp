@@ -118,6 +118,13 @@ TEST_F(SoldierRequestScene, HeDoesNotWaitForWhoIsGone)
     ASSERT_TRUE(RunUntil([] { return Friend().m_actions.m_move.m_holdOnArrival; }, 15));
     TargetMgr::UnregisterTarget(&Hero().m_handle);
     EXPECT_TRUE(RunUntil([] { return !Friend().IsScriptedRequestBusy(); }, 15));
+
+    Friend().SetForcedTarget(&Find<Path>("Way")->m_handle); // nothing to shoot at, but it is there
+    Friend().RequestCastSpell(SPELL_TORPEX);
+    Run(1);
+    EXPECT_TRUE(Friend().IsScriptedRequestBusy());
+    GameDB::Terminate(&Find<Path>("Way")->m_handle);
+    EXPECT_TRUE(RunUntil([] { return !Friend().IsScriptedRequestBusy(); }));
 }
 
 TEST_F(SoldierRequestScene, TheGuideWaitsTurnsRoundAndFetchesTheHero)
@@ -150,6 +157,6 @@ TEST_F(SoldierRequestScene, TheGuideWaitsTurnsRoundAndFetchesTheHero)
     // Without its path it ends.
     Friend().RequestEscortAlongPath(nullptr, Find<Path>("Way"));
     Step(3);
-    EntityMgr::DeleteByName("Way");
+    GameDB::Terminate(&Find<Path>("Way")->m_handle);
     EXPECT_TRUE(RunUntil([] { return !Friend().IsScriptedRequestBusy(); }));
 }

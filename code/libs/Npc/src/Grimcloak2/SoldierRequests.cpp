@@ -355,7 +355,9 @@ int StateCastSpell(void* owner, std::int32_t phase)
     }
     if (phase != STATE_UPDATE)
         return 0;
-    if (!soldier.GetAttack() || (request.m_fired && !soldier.IsShooting()))
+    const bool isTargetGone = !soldier.HasTarget() && !soldier.m_forcedTarget.IsNone() &&
+                              !GameDB::GetEntry(&soldier.m_forcedTarget);
+    if (!soldier.GetAttack() || isTargetGone || (request.m_fired && !soldier.IsShooting()))
         soldier.EndScriptedRequest();
     else if (!request.m_fired && !soldier.IsAttackRunning() && NPCCombat::CanFire(soldier))
     {
