@@ -1,10 +1,10 @@
 #pragma once
 
 #include "Base/Math.h"
+#include "SampleData/Formats/LevelData.h"
 
 #include <string>
 
-class LevelData;
 class PackWriter;
 
 // The names under which the story asks for its locations and their missions, in its order.
@@ -21,7 +21,7 @@ inline constexpr StoryLocation StoryLocations[] = {
 // The data of a mission, which lets the hero begin there.
 void AddMission(PackWriter& pack, const std::string& name, const Vec3& start);
 // How hard a location's fights are, by the player's choice.
-void AddDifficulties(LevelData& level);
+LevelData::Node& AddDifficulties(LevelData& level);
 // What a location needs to play the story's films.
 void AddVideoMission(PackWriter& pack);
 

@@ -4,6 +4,7 @@
 #include "Camera/CameraMgr.h"
 #include "GameSys/GameTimer.h"
 #include "LevelMgr/LevelMgr.h"
+#include "MissionMgr/PersistentDataMgr.h"
 #include "Npc/Grimcloak2.h"
 #include "Player/PlayerMgr.h"
 #include "SampleData/Content/Duels.h"
@@ -327,4 +328,78 @@ TEST_F(GorvathDuelScene, AQuickTimeEventIsStagedWhereTheHeroIsAndHurtsTheLoser)
         EXPECT_EQ(Get().m_health, wins ? 700 : 1000);
         EXPECT_EQ(Hero().m_health < health, !wins);
     }
+}
+
+// What Sevrine alone does.
+class SevrineDuelScene : public DuelSceneTest
+{
+protected:
+    const char* GetMode() const override { return "Sevrine"; }
+    static bool IsPlaying(const char* movie)
+    {
+        return CeFrontEndMgr::IsMoviePlaying(CeFrontEndMgr::FindMovie(movie));
+    }
+};
+
+TEST_F(SevrineDuelScene, HerFirstTauntsAndTheFirstHitAreShownOnceInAGame)
+{
+    FrontEndPackage package;
+    for (const char* movie : { "Taunt", "Second taunt", "First hit" })
+        MovieWriter(package, movie).Length(1);
+    package.Write(m_yard.m_pack, "fight");
+    m_yard.Wall({ 0, 0, -8.75f }, { 4, 1.1f, 0.5f });
+    m_yard.Add("Globals")
+        .Set("SubMode", "SetGlobals")
+        .Set("FirstHitTimeline", "First hit")
+        .Set("FirstTauntTimeline", "Taunt")
+        .Set("FirstTauntTimeline1", "Second taunt")
+        .Set("BlockHoldDuration", 1.0f)
+        .Set("BlockSafeHoldDuration", 1.0f)
+        .Set("OnFloorTime", 1.0f)
+        .Set("GroundRepeat", 0);
+    for (const auto& [stage, state] : { std::pair("Stage2", "Taunt"), { "Stage3", "AttackLight" } })
+    {
+        Sequence({ state }, stage);
+        m_yard.Add(stage)
+            .Set("SubMode", "SetSequenceFilters")
+            .Set("UseFilterString", 1)
+            .Set("UsePlayerInCover", 0)
+            .Set("UseDistanceToPlayer", 0)
+            .Set("StringFilter", stage);
+    }
+    ScriptData script(m_yard.m_level, "Fight");
+    SetUp(script);
+    Start();
+    Run(0.5f);
+    Order("Globals");
+    PersistentDataChunk* const chunk = PersistentDataMgr::FindOrAddChunk(1);
+    Get().SaveState(chunk, "Her");
+    Press(VK_SPACE);
+    ASSERT_TRUE(Hero().IsInCover());
+    for (const char* scene : { "Taunt", "Second taunt", "" })
+    {
+        Order("Stage2");
+        Order("Attack");
+        Run(0.3f);
+        EXPECT_TRUE(!*scene || IsPlaying(scene)) << scene;
+        EXPECT_FALSE(Hero().IsInCover());
+        Run(1);
+    }
+    EXPECT_TRUE(IsIn("TauntKiss") || IsIn("TauntLaugh")) << GetState();
+
+    Order("Stage3");
+    Order("Attack");
+    ASSERT_TRUE(RunUntil([] { return IsIn("SpellCast"); }, 2));
+    for (int hit = 0; hit < 10; ++hit)
+        Hit(1);
+    Hero().m_castControl.m_lastCastRealTime = g_realTimeClock.m_totalSeconds;
+    Shoot("Torpex_Aldren", SPELL_TORPEX);
+    EXPECT_TRUE(RunUntil([] { return IsPlaying("First hit"); }, 1));
+    EXPECT_EQ(SpellsMgr::GetSpells().GetCount(), 0);
+
+    Order("Stage2"); // in a game that was saved meanwhile, none of them comes again
+    Get().RestoreState(chunk, "Her");
+    Order("Attack");
+    Run(0.3f);
+    EXPECT_FALSE(IsPlaying("Taunt") || IsPlaying("Second taunt"));
 }

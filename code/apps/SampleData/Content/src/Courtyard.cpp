@@ -87,7 +87,7 @@ void FurnishCourt(PackWriter& pack, LevelData& level)
     for (const auto& [side, name] : { std::pair<float, std::string>(-1, "Left"), { 1, "Right" } })
     {
         AddTorch(pack, level, "Torch" + name, Court.At(side * 2.6f, 28));
-        AddBreakableWall(pack, level, "Wall" + name, Court.At(side * 4.5f, 9), 0, 60);
+        AddBreakableWall(pack, level, "Wall" + name, Court.At(side * 4.5f, 9), 0, 100);
         AddBrazier(pack, level, "Brazier" + name, Court.At(side * 7, 15));
         AddCrate(pack, level, "Crate" + name, Court.At(side * 9, 16.5f), side * 20);
         AddBarrel(pack, level, "Barrel" + name, Court.At(side * 8.6f, 13.6f));
@@ -100,8 +100,8 @@ constexpr char Gorvath[] = "Gorvath";
 constexpr char Places[] = "Court";
 constexpr char SquadPlaces[] = "Squad";
 
-// The fight has three parts, each until his health is down to a mark.
-struct Part
+// The fight has three rounds, each until his health is down to a mark.
+struct Round
 {
     const char* m_pStage;
     int m_health; // of its end
@@ -112,14 +112,14 @@ struct Part
     int m_soldiersAtOnce = 0;
 };
 
-const std::vector<Part>& GetParts()
+const std::vector<Round>& GetRounds()
 {
-    static const std::vector<Part> parts = {
+    static const std::vector<Round> rounds = {
         { "Stage1", 1600, "CHP_12_QVT_SICBS", "Player_Actor", "DUEL_ANSWER" },
         { "Stage2", 800, "TIP_FALL", Gorvath, "DUEL_CALL", { "Duel_1", "Duel_2" }, 1 },
-        { "Stage5", 0, "CHP_12_QVT_TCEBM", Gorvath, "DUEL_RAGE", { "Duel_3", "Duel_4" }, 2 },
+        { "Stage5", 1, "CHP_12_QVT_TCEBM", Gorvath, "DUEL_RAGE", { "Duel_3", "Duel_4" }, 2 },
     };
-    return parts;
+    return rounds;
 }
 
 void PlaceFighters(PackWriter& pack, LevelData& level)
@@ -128,8 +128,8 @@ void PlaceFighters(PackWriter& pack, LevelData& level)
         .Change("Health", 2300.0f)
         .Set("Creation", "Immediate")
         .SetPlace(Court.At(0, 20), 180);
-    for (const Part& part : GetParts())
-        for (const std::string& soldier : part.m_soldiers)
+    for (const Round& round : GetRounds())
+        for (const std::string& soldier : round.m_soldiers)
             DefineSoldier(pack, level, soldier);
     AddBossPlaces(level, Places,
                   { Court.At(0, 18), Court.At(-5.5f, 18.5f), Court.At(5.5f, 18.5f), Court.At(-10, 10.5f),
@@ -189,24 +189,24 @@ void LeadDuel(LevelData& level)
                  { "Aegisca_Kestrin", "Defend", 4 },
                  { "Aegisca_Kestrin", "Repel", 4 } },
                Places);
-    for (const Part& part : GetParts())
+    for (const Round& round : GetRounds())
     {
-        const std::string round = std::string("Round:") + part.m_pStage;
-        AddTalk(level, part.m_pSpeaker, part.m_pLine);
-        AddBattleTip(level, part.m_pTip);
-        script.Spawn(std::string("Talk:") + part.m_pLine).Spawn(std::string("Help:") + part.m_pTip);
-        if (part.m_health == 0) // the blow that fells him is yet to come
+        const std::string label = std::string("Round:") + round.m_pStage;
+        AddTalk(level, round.m_pSpeaker, round.m_pLine);
+        AddBattleTip(level, round.m_pTip);
+        script.Spawn(std::string("Talk:") + round.m_pLine).Spawn(std::string("Help:") + round.m_pTip);
+        if (&round == &GetRounds().back()) // the blow that fells him is yet to come
             script.Line("GotoIfNPCHealth", Gorvath, "Greater", static_cast<int>(LeastHealth), "Last")
                 .Line("SetNPCHealth", Gorvath, LeastHealth)
                 .Line("Label", "Last");
-        duel.SetStage(part.m_pStage);
-        if (!part.m_soldiers.empty())
-            duel.CallSquad({ part.m_soldiers, SquadPlaces, part.m_soldiersAtOnce });
-        script.Line("Label", round);
+        duel.SetStage(round.m_pStage);
+        if (!round.m_soldiers.empty())
+            duel.CallSquad({ round.m_soldiers, SquadPlaces, round.m_soldiersAtOnce });
+        script.Line("Label", label);
         duel.Attack();
-        if (part.m_soldiersAtOnce == 1)
+        if (round.m_soldiersAtOnce == 1)
             duel.RefillSquad();
-        script.Line("GotoIfNPCHealth", Gorvath, "Greater", part.m_health, round);
+        script.Line("GotoIfNPCHealth", Gorvath, "GreaterEqual", round.m_health, label);
     }
     duel.RemoveSquad();
     script.Line("MusicEvent", "Music_Stop")
@@ -231,7 +231,10 @@ void AddCourtyard(PackWriter& pack)
     AddEveningSky(pack, level, Court.At(0, 15), { -0.7f, 0.15f, -0.3f });
     BuildCourt(pack, level);
     FurnishCourt(pack, level);
-    AddDifficulties(level);
+    // Nobody helps him here: on the hardest level he is no weaker than on the middle one, and only hurt more.
+    AddDifficulties(level)
+        .Change(NameKey::MakeIndexed("PlayerHealth", 2), 300.0f)
+        .Change(NameKey::MakeIndexed("PlayerDamageMultiplier", 2), 1.25f);
     PlaceFighters(pack, level);
     TeachGorvath(level);
     LeadDuel(level);

@@ -20,7 +20,7 @@ void AddMission(PackWriter& pack, const std::string& name, const Vec3& start)
     WriteMission(pack, mission, name);
 }
 
-void AddDifficulties(LevelData& level)
+LevelData::Node& AddDifficulties(LevelData& level)
 {
     constexpr struct
     {
@@ -40,6 +40,7 @@ void AddDifficulties(LevelData& level)
         for (const auto& setting : settings)
             node.Set(NameKey::MakeIndexed(setting.m_pKey, i), setting.m_levels[i]);
     }
+    return node;
 }
 
 void AddVideoMission(PackWriter& pack)
