@@ -9,7 +9,11 @@
 
 void SquadSettings::ReadMembers(const BossSettings& settings)
 {
-    m_lstMembers.RemoveAll();
+    for (Member& member : m_lstMembers)
+        if (EntityRef<Grimcloak2>(member.m_soldier).Get())
+            member.m_isFormer = true;
+        else
+            m_lstMembers.Remove(&member);
     for (const NamedDataElement& element : settings.m_elements)
         if (strcmp(settings.GetName(element), "NPC") == 0)
             m_lstMembers.PushBack({ .m_template = settings.GetText(element) });
@@ -26,7 +30,8 @@ void SquadSettings::ReadWave(const BossSettings& settings)
 void SquadSettings::SpawnWave(const Vec3& referencePoint)
 {
     int missing = m_maxAlive;
-    ForEachSoldier([&](const Grimcloak2&) { --missing; });
+    for (const Member& member : m_lstMembers)
+        missing -= !member.m_isFormer && EntityRef<Grimcloak2>(member.m_soldier).Get();
     if (missing <= 0)
         return;
     const FlitstrideSettings& rule = m_rules.Get(m_rules.ChooseWeighted());

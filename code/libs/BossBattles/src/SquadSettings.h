@@ -17,7 +17,8 @@ public:
     SquadSettings(const SquadSettings&) = delete;
     ~SquadSettings() { m_lstMembers.Reset(); }
 
-    void ReadMembers(const BossSettings& settings); // each "NPC" is a soldier's template
+    // Each "NPC" is a soldier's template. Those who are there already stay, beyond the number of a wave.
+    void ReadMembers(const BossSettings& settings);
     void ReadWave(const BossSettings& settings);
 
     // As many as the wave lacks. Their distances count from the reference point.
@@ -34,6 +35,7 @@ private:
         NameKey m_template;
         bool m_hasCome = false;
         GDBHandle m_soldier;
+        bool m_isFormer = false;
     };
 
     template<class Visit> // void(Grimcloak2&)

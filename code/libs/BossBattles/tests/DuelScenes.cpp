@@ -242,6 +242,23 @@ TEST_F(GorvathDuelScene, ASpellIsBlockedFireThrowsHimDownAndWhoIsNearIsRepelled)
     EXPECT_EQ(GetState(), "FallDownCycle"); // he has not got up again
 }
 
+TEST_F(GorvathDuelScene, TheLastHitFellsHimAlsoBetweenTwoOrders)
+{
+    Sequence({ "Taunt" });
+    m_yard.Add("Dismissal").Set("SubMode", "RemoveSquad");
+    ScriptData script(m_yard.m_level, "Fight");
+    SetUp(script);
+    DuelScript(script, "Gorvath").SetStage(GetLastStage());
+    Start();
+    Run(0.5f);
+    Order("Attack");
+    ASSERT_TRUE(RunUntil([] { return Get().IsModeFinished(); }, 10));
+    Hit(5000);
+    Order("Dismissal");
+    Run(5);
+    EXPECT_EQ(GetState(), "FallDownCycle");
+}
+
 TEST_F(GorvathDuelScene, SoldiersComeOnceEachWhereNobodyIs)
 {
     std::vector<std::string> soldiers;
@@ -250,6 +267,8 @@ TEST_F(GorvathDuelScene, SoldiersComeOnceEachWhereNobodyIs)
         DefineSoldier(m_yard.m_pack, m_yard.m_level, name);
         soldiers.push_back(name);
     }
+    DefineSoldier(m_yard.m_pack, m_yard.m_level, "Fourth");
+    m_yard.Add("Others").Set("SubMode", "SetSquadMembers").Set("NPC", "Fourth");
     AddBossPlaces(m_yard.m_level, "Squad", { { 8, 0, 8 }, { -8, 0, 8 }, { 0, 0, 1 }, { 0, 0, 14 } });
     m_yard.Add("Wave").Set("SubMode", "SpawnSquadWave");
     m_yard.Add("Dismissal").Set("SubMode", "RemoveSquad");
@@ -274,8 +293,13 @@ TEST_F(GorvathDuelScene, SoldiersComeOnceEachWhereNobodyIs)
     EXPECT_EQ(Find<Grimcloak2>("Third")->m_type, GC2_TYPE_ELITE_COVER);
     Run(2);
     TakePicture("gorvath_squad");
-    Order("Dismissal");
-    EXPECT_TRUE(RunUntil([] { return !Exists("Second") && !Exists("Third"); }, 10));
+    for (const char* order : { "Others", "Wave", "Dismissal" })
+    {
+        EXPECT_EQ(Exists("Fourth"), order[0] == 'D');
+        Order(order);
+        Step(2);
+    }
+    EXPECT_TRUE(RunUntil([] { return !Exists("Second") && !Exists("Third") && !Exists("Fourth"); }, 10));
 }
 
 TEST_F(GorvathDuelScene, AQuickTimeEventIsStagedWhereTheHeroIsAndHurtsTheLoser)

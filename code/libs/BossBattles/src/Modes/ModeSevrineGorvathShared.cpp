@@ -103,7 +103,8 @@ void ModeSevrineGorvathShared::Enter(const BossSettings& settings)
     m_qteDamage = {};
     m_sequence.Stop(); // the last order may have been cut short
     m_stackCount = 0;
-    m_falls = false;
+    m_staysHere = m_falls = false;
+    m_repeats = 0;
     if (m_firstHit != HIT_SEEN)
         m_firstHit = HIT_UNSEEN;
     StartSubMode(settings);
@@ -136,7 +137,8 @@ void ModeSevrineGorvathShared::Update(BossPhase phase)
     if (m_state == FINISH)
         return EndSubMode(); // a hit of this frame is left to the next order
     RunState(phase);
-    m_pContext->m_lastHitSpell = -1;
+    if (phase == BOSS_UPDATE)
+        m_pContext->m_lastHitSpell = -1;
 }
 
 // A quick-time event has timelines of its own, which may move him.
@@ -388,7 +390,7 @@ void ModeSevrineGorvathShared::CheckFall()
         return;
     m_falls = IsBeaten();
     const bool isBurnt = m_villain == GORVATH && m_pContext->m_lastHitSpell == SPELL_IGNIVEX;
-    if (m_falls || (isBurnt && !IsDashing() && m_state != QTE_SCENE))
+    if (m_falls || (isBurnt && !IsDashing() && m_state != QTE_SCENE && m_state != FINISH))
         SetState(FALL);
 }
 

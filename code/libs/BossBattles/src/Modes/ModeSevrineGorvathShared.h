@@ -162,7 +162,7 @@ private:
 
     void SetBody(BossBehaviour* behaviour) { SetBehaviour(behaviour, 2, 1); }
     void FaceHero() { AddBehaviour(&m_facePlayer, 2, 0); }
-    void Play(const char* animation);            // once, in place of all else
+    void Play(const char* animation); // once, in place of all else
     void ReturnWhenOver(const BossBehaviour& behaviour);
     bool CheckRepel(); // true when the hero is so near that he repels him
     static void Drop(const BehaviourBossCastSpell& cast);

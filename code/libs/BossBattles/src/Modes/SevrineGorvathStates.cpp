@@ -599,13 +599,12 @@ void ModeSevrineGorvathShared::PlayQTE(BossPhase phase)
         m_pQTE->m_isUsed = true;
     if (phase != BOSS_UPDATE)
         return;
-    const bool isOver = IsOver(m_scene);
     if (const char* const movie = m_qteDamage.TakeOutcome(*m_pQTE))
     {
         m_scene.PlayNext(movie);
         SetState(QTE_OUTCOME);
     }
-    else if (isOver)
+    else if (IsOver(m_scene))
     {
         m_qteDamage.Deal(*m_pContext->m_pBoss);
         EndSubMode();
