@@ -1,6 +1,7 @@
 #pragma once
 
 #include "AnimMgr/AnimObj.h"
+#include "AnimMgr/MoveTreeCtrl.h"
 #include "BossBattles/src/BossFight.h"
 #include "Entity/GameEffect.h"
 #include "LevelMgr/LevelMgr.h"
@@ -178,7 +179,7 @@ protected:
         return false;
     }
 
-    // He is seen, hit, aimed at, and on his feet.
+    // He is seen, hit, aimed at, on his feet, and no faster than ever.
     static void ExpectWhole(const std::string& when = {})
     {
         const BossEntity& boss = Get();
@@ -187,6 +188,7 @@ protected:
         EXPECT_TRUE(GetContext().m_pHead->m_queryEnabled && !GetContext().IsHidden()) << when;
         EXPECT_TRUE(boss.m_targetable.m_isTargetable) << when;
         EXPECT_TRUE(boss.m_legIKOn && boss.m_snapToBody && boss.m_pBody->m_collidesWithStatics) << when;
+        EXPECT_EQ(boss.m_pAnimObj->GetMoveTreeCtrl(0)->GetPlaybackRate(), 1) << when;
     }
 
     Location m_yard;

@@ -161,6 +161,10 @@ TEST_P(DuelScene, WhateverIsCutShortLeavesNothingBehind)
         tryOut(state, "Attack");
     }
     tryOut("Hop", "Hop");
+    Order("Stage:AttackLight");
+    Step(2);
+    Hero().m_worldMatrix.SetTranslation(Get().GetPosition() + Vec3{ 0, 0, -2 });
+    tryOut("Repel", "Attack");
     Run(4);
     EXPECT_EQ(GetEffects(), "");
     EXPECT_EQ(SpellsMgr::GetSpells().GetCount(), 0);
