@@ -4,9 +4,6 @@
 #include "Player/PlayerFlitstride.h"
 #include "PlayingSceneTest.h"
 
-#include <cstdio>
-#include <cstdlib>
-
 namespace
 {
 enum Deed
@@ -85,6 +82,7 @@ protected:
         Release('W');
         Press(VK_SPACE);
         Run(0.8f);
+        TakePicture("siege " + std::to_string(std::lround(Where().z)));
     }
 
     // He shoots whom he can see, burns who hides for long, and rests while he is weak.
@@ -98,11 +96,10 @@ protected:
         int spell = '1';
         while (IsAlive() && !isOver() && g_gameClock.m_totalSeconds < start + Longest)
         {
-            Report("");
             const Grimcloak2* const foe = FindFoe();
             const bool isHidden = foe && foe->IsHiddenInCover();
             hidden = isHidden ? hidden + 1 : 0;
-            isResting = Hero().m_health < (isResting ? 250 : 120);
+            isResting = Hero().m_health < Hero().m_maximumHealth * (isResting ? 0.8f : 0.4f);
             if (!foe || isResting || (isHidden && hidden < Patience))
             {
                 Release(MouseButton::Right);
@@ -175,7 +172,6 @@ protected:
                 Run(0.5f);
             }
             WalkTo(stop->m_x, stop->m_z, 8);
-            Report("stop");
             if (IsAlive())
                 Do(stop->m_deed);
             ++stop;
@@ -196,29 +192,6 @@ protected:
             return false;
         Run(1);
         return true;
-    }
-
-    static void Report(const char* what)
-    {
-        static float s_last;
-        const float now = g_gameClock.m_totalSeconds;
-        if (!getenv("SIEGE_LOG") || !PlayerMgr::GetFirstPlayer() ||
-            (*what == 0 && now >= s_last && now < s_last + 5))
-            return;
-        s_last = now;
-        printf("%6.1f %s %s hero %.1f %.1f h%.0f st%d", now, what, GetState().c_str() + 11, Where().x,
-               Where().z, Hero().m_health, Hero().GetState());
-        for (const char* name : { "Tobbin:TOBBIN_FINALE", "Velmira:VELMIRA_FINALE" })
-            if (const Grimcloak2* f = Find<Grimcloak2>(name))
-                printf(" | %c %.1f %.1f t%d s%d%s", *name, f->GetPosition().x, f->GetPosition().z, f->m_type,
-                       f->GetState(), f->IsHiddenInCover() ? "c" : "");
-        printf(" ||");
-        for (const TargetEntry& target : TargetMgr::GetTargets(TargetCategory::Evil))
-            if (const Grimcloak2* const foe = EntityRef<Grimcloak2>(target.m_handle).Get())
-                printf(" %d(%.1f %.1f h%.0f s%d%s)", foe->m_type, foe->GetPosition().x, foe->GetPosition().z,
-                       foe->m_health, foe->GetState(), foe->IsHiddenInCover() ? "c" : "");
-        printf("\n");
-        fflush(stdout);
     }
 };
 }

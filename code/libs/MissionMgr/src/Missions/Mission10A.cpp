@@ -5,7 +5,6 @@
 #include "Entity/DestructableCover.h"
 #include "Entity/GameEffect.h"
 #include "Entity/Spawner2.h"
-#include "Game/GameSettings.h"
 #include "GameUtils/GameUtils.h"
 #include "GameUtils/OnScreenText.h"
 #include "MissionMgr/MissionMgr.h"
@@ -717,7 +716,7 @@ void Mission10A::Register()
                                  .m_pfnSaveState = SaveState,
                                  .m_pfnLoadState = LoadState,
                                  .m_pfnSkip = Skip });
-    s_mission.m_storyFinished = g_gameSettings.m_storyProgress == NameHash("credits");
+    s_mission.m_storyFinished = HasSeenCredits();
     PlayerFlitstride::Enabled = s_mission.m_storyFinished;
     g_grimcloakNoCloseDefence = true;
 }

@@ -68,6 +68,9 @@ void Castle::AddCourt()
     AddTorches(room, { 4, 12, 20 });
     for (const float side : { -3.2f, 3.2f })
         AddTorch(m_pack, m_level, side < 0 ? "DoorTorchLeft" : "DoorTorchRight", room.At(side, 26.9f));
+    for (const float side : { -1.0f, 1.0f })
+        AddLamp(m_level, side < 0 ? "CourtLeft" : "CourtRight", 0x7088B0, room.At(side * 7, 13, 6), 17);
+    AddLamp(m_level, "DoorLight", 0xFFB870, room.At(0, 24.5f, 3.5f), 9);
     BuildKeep(m_pack, m_level);
     LockDoor(m_pack, m_level);
 

@@ -3,6 +3,7 @@
 #include "SampleData/Content/Effects.h"
 #include "SampleData/Content/Props.h"
 #include "SampleData/Content/Sounds.h"
+#include "SampleData/Content/Things.h"
 #include "SampleData/Formats/ScriptData.h"
 
 namespace
@@ -62,6 +63,8 @@ void Castle::AddRamparts()
         stone.Block(nest, { 3, PlatformHeight, 3 });
     stone.Write(m_pack, m_level, "Ramparts");
     AddTorches(room, { 3, 10, 18, 32 });
+    for (const float side : { -1.0f, 1.0f })
+        AddLamp(m_level, side < 0 ? "MoonLeft" : "MoonRight", 0x7088B0, room.At(side * 5, 34, 5), 13);
     AddSoundEmitter(m_level, "MoatSound", "Play_Water", room.At(0, (NearBank + FarBank) / 2), 12);
     AddPitfall(m_level, "Drowning",
                { room.At(0, (NearBank + FarBank) / 2, -4), { room.m_width, 3, FarBank - NearBank } });
@@ -73,7 +76,7 @@ void Castle::AddRamparts()
     AddPickup(m_pack, m_level, "Keepsake", "Medal", room.At(-8, 33));
 
     // Before the gate.
-    AddTip(m_level, "CHP_2_QVT_PYTW", room.Between(0, 6));
+    AddAdvice(m_level, "CHP_2_QVT_PYTW", room.Between(0, 6));
     AddWave("M10A_SPAWN_B1_1", 2, 2,
             { { "NME_Cover", room.At(-6, 15) },
               { "NME_Cover", room.At(6, 15) },
@@ -91,7 +94,7 @@ void Castle::AddRamparts()
     AddScriptedTalk("REG_Dialogue_HVa_SD05", Velmira, "CASTLE_BATTLEMENTS");
 
     // The near bank.
-    AddTip(m_level, "CHP_0_QVT_LONS", room.Between(6, 16));
+    AddAdvice(m_level, "CHP_0_QVT_LONS", room.Between(6, 16));
     AddWave("M10A_SPAWN_B1_3", 3, 1, { { "NME_Sniper", room.At(-9.6f, 29, PlatformHeight) } });
     AddLine("M10A_REG_B1_Alley1Spawn", room, 12);
     AddWave("M10A_SPAWN_B2_1", 2, 2,
@@ -120,7 +123,7 @@ void Castle::AddRamparts()
     AddConversation(m_level, "OverTheBridge", room.Between(FarBank, 32)).Change("ActorsMaxDistance", 60.0f);
 
     // The far bank.
-    AddTip(m_level, "CHP_2_QVT_WYF", room.Between(FarBank, 39));
+    AddAdvice(m_level, "CHP_2_QVT_WYF", room.Between(FarBank, 39));
     AddLine("M10A_REG_B2_GuysThroughDoor", room, 26);
     AddLine("M10A_REG_B2_HoleExplosion", room, 29);
     AddPlace("M10A_LOC_B_HitFromPos_1", room.At(0, 36));
