@@ -115,6 +115,10 @@ TEST_F(SoldierFightScene, ThreeTakeCoverAndShootFromIt)
     // One who is taken away leaves his place to the others.
     Soldier& other = Get("Berta");
     const GDBHandle place = Get("Anton").m_coverPoint;
+    const auto guardsAgainst = [&](const Vec3& way)
+    { return Get("Anton").IsCoverPointUsable(place, Get("Anton").GetPosition() + way); };
+    EXPECT_TRUE(guardsAgainst({ 0, 0, -6 }));
+    EXPECT_FALSE(guardsAgainst({ 6, 0, -1.5f })) << "it has one side only";
     EXPECT_FALSE(other.IsCoverPointUsable(place, other.m_sensed.m_position));
     const GDBHandle anton = Get("Anton").m_handle;
     GameDB::Terminate(&anton);
