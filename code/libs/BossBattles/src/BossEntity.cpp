@@ -293,6 +293,8 @@ void BossEntity::SelectMode(const char* name, const NamedDataHeader* header,
         FATAL("Missing Mode %s", name);
     if (m_pFight->m_pMode)
         m_pFight->m_pMode->Leave();
+    if (m_pFight->m_pMode != *found)
+        m_pFight->m_context.m_lastHitSpell = -1; // the new mode has seen no hit
     BossMode* const mode = m_pFight->m_pMode = *found;
     mode->Enter({ header, settings });
     mode->m_status = BossModeStatus::Running;

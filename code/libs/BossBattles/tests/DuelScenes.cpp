@@ -246,7 +246,7 @@ TEST_F(GorvathDuelScene, ASpellIsBlockedFireThrowsHimDownAndWhoIsNearIsRepelled)
     EXPECT_EQ(GetState(), "FallDownCycle"); // he has not got up again
 }
 
-TEST_F(GorvathDuelScene, TheLastHitFellsHimAlsoBetweenTwoOrders)
+TEST_F(GorvathDuelScene, TheLastHitFellsHimAlsoBetweenTwoOrdersAndNoneFromBeforeTheDuel)
 {
     Sequence({ "Taunt" });
     m_yard.Add("Dismissal").Set("SubMode", "RemoveSquad");
@@ -255,7 +255,10 @@ TEST_F(GorvathDuelScene, TheLastHitFellsHimAlsoBetweenTwoOrders)
     DuelScript(script, "Gorvath").SetStage(GetLastStage());
     Start();
     Run(0.5f);
+    Select("Idle");
+    Hit(1, SPELL_IGNIVEX);
     Order("Attack");
+    EXPECT_TRUE(RunUntil([] { return IsIn("Taunt"); }, 1));
     ASSERT_TRUE(RunUntil([] { return Get().IsModeFinished(); }, 10));
     Hit(5000);
     Order("Dismissal");
