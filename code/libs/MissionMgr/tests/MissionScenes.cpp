@@ -2,8 +2,10 @@
 #include "GameUtils/OnScreenText.h"
 #include "MissionMgr/Mission.h"
 #include "MissionSceneTest.h"
+#include "Npc/Grimcloak2.h"
 #include "Player/PlayerFlitstride.h"
 #include "Region/EventRecord.h"
+#include "Spells/HitMessage.h"
 #include "VideoPlayer/VideoPlayer.h"
 
 #include <set>
@@ -79,6 +81,22 @@ TEST_F(MissionScene, TheFirstMissionRunsOnceAfterARetryAndEndsTheDemoToo)
     MissionMgr::DebugSkip();
     EXPECT_TRUE(EndsOnTheUpsellScreen());
     EXPECT_EQ(GetState(), "");
+}
+
+TEST_F(MissionScene, AFriendWhoHoldsTheCorridorIsStillThereForTheDoor)
+{
+    constexpr char Velmira[] = "Velmira:VELMIRA_FINALE";
+    Enter();
+    GameEventManager::Fire("M10A_ActivateWOWInfo", "2");
+    Step(2);
+    ASSERT_EQ(Find<Grimcloak2>(Velmira)->m_type, GC2_TYPE_COVER_HIGH_RIGHT);
+    HitMessage hit;
+    hit.m_bodyDamage = Find<Grimcloak2>(Velmira)->m_health;
+    hit.m_senderSide = TargetCategory::Evil;
+    EventSys::Send(&Find<Grimcloak2>(Velmira)->m_handle, &hit);
+    Run(8);
+    ASSERT_TRUE(Exists(Velmira));
+    EXPECT_GT(Find<Grimcloak2>(Velmira)->m_health, 0);
 }
 
 TEST_F(MissionScene, AFilmInAMissionReturnsToIt)

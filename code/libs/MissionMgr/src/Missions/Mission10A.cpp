@@ -55,18 +55,6 @@ Mission10ARecord& Of(void* owner)
     return *static_cast<Mission10ARecord*>(owner);
 }
 
-// The hero staggers away from there, and with `friends` they do too.
-void HitFrom(const char* locator, bool friends)
-{
-    Vec3 point;
-    if (!GetLocatorPosition(locator, &point))
-        return;
-    if (Player* const hero = PlayerMgr::GetCurrentPlayer())
-        hero->GetHit(point);
-    if (friends)
-        s_mission.m_companions.KnockBackFrom(point);
-}
-
 void HoldHero(bool on)
 {
     if (std::exchange(s_mission.m_heroHeld, on) == on)
@@ -106,12 +94,6 @@ void StopFriendsOnPaths()
 
 // ---- Events of the level's films and regions
 
-void OnCreateCoverRegion(const char* name, CeScreen*)
-{
-    if (name && *name)
-        CreateEntityIfAbsent(name);
-}
-
 void OnOpenDoor(const char*, CeScreen*)
 {
     s_mission.m_doorOpenEvent = true;
@@ -132,7 +114,7 @@ void OnActivateWowInfo(const char* data, CeScreen*)
 }
 
 constexpr MissionEventEntry Events[] = {
-    { "M10A_CreateCoverRegion", OnCreateCoverRegion },
+    { "M10A_CreateCoverRegion", OnCreateNamedEntity },
     { "M10A_OpenDoor", OnOpenDoor },
     { "M10A_ActivateFlitstrideTrail", OnActivateFlitstrideTrail },
     { "M10A_ActivateWOWInfo", OnActivateWowInfo },
@@ -142,22 +124,19 @@ constexpr MissionEventEntry Events[] = {
 
 void UpdateBattleEffect(const char* name, bool on)
 {
-    GameEffect* const effect = EntityRef<GameEffect>::Find(name).Get();
-    if (!effect || effect->IsRunning() == on)
-        return;
-    if (on)
-        effect->Start();
-    else
-        effect->Stop(true);
+    const GameEffect* const effect = EntityRef<GameEffect>::Find(name).Get();
+    if (effect && effect->IsRunning() != on)
+        (on ? StartPlacedEffect : StopPlacedEffect)(name);
 }
 
 void UpdateBattleEffects()
 {
     const bool isInCell = IsHeroIn("M10A_REG_BattleCell_1");
-    UpdateBattleEffect("VFX_Battle_Interior",
-                       s_mission.m_interiorEffect && isInCell && !s_mission.m_cellEffect);
+    if (s_mission.m_interiorEffect)
+        UpdateBattleEffect("VFX_Battle_Interior", isInCell && !s_mission.m_cellEffect);
     s_mission.m_interiorEffect &= !s_mission.m_cellEffect;
-    UpdateBattleEffect("VFX_Battle_Cell", s_mission.m_cellEffect && isInCell);
+    if (s_mission.m_cellEffect)
+        UpdateBattleEffect("VFX_Battle_Cell", isInCell);
     s_mission.m_cellEffect &= isInCell;
 }
 
@@ -215,12 +194,14 @@ void Update(void* owner)
 
 // ---- Saving
 
+// Who was beaten before an earlier checkpoint has not come again.
 void SaveState(void* owner)
 {
-    for (const auto& [variable, name] : RoofGroups)
+    for (int i = 0; i < ROOF_GROUP_COUNT; ++i)
     {
-        const Spawner2* const spawner = EntityRef<Spawner2>::Find(name).Get();
-        SaveNumber(s_mission, variable, !spawner || !spawner->IsCurrentWaveDead());
+        const Spawner2* const spawner = EntityRef<Spawner2>::Find(RoofGroups[i].m_pSpawner).Get();
+        SaveNumber(s_mission, RoofGroups[i].m_pVariable,
+                   s_mission.m_roofGroups[i] && (!spawner || !spawner->IsCurrentWaveDead()));
     }
     MissionCommon::SaveState(owner);
 }
@@ -319,11 +300,6 @@ enum Corridor // once each, in the second state
     SENT_ON,
 };
 
-bool HasHappened(int event)
-{
-    return s_mission.m_step.m_done & 1u << event;
-}
-
 void EnterCorridor()
 {
     OpenJoins({ "NavJoin_Pt2a_Pt2b_1", "NavJoin_Pt2a_Pt2b_2", "NavJoin_Pt2c_Pt2b" }, false);
@@ -340,16 +316,14 @@ void EnterCorridor()
 
 void FirstBlast()
 {
-    HitFrom("M10A_LOC_A_HitFromPos_1", true);
+    BlastAt("M10A_LOC_A_HitFromPos_1", s_mission.m_companions, 2, 2.79f);
     HoldHero(!s_mission.m_storyFinished);
     s_mission.m_interiorEffect = true;
-    CameraMgr::StartShake(2, 2.79f);
 }
 
 void SecondBlast()
 {
-    HitFrom("M10A_LOC_A_HitFromPos_3", true);
-    CameraMgr::StartShake(1.5f, 1);
+    BlastAt("M10A_LOC_A_HitFromPos_3", s_mission.m_companions, 1.5f, 1);
     TriggerDialogue("REG_Dialogue_HVa_SD02_Part3");
 }
 
@@ -431,13 +405,15 @@ bool TeachDash(ScriptStep& step)
 {
     constexpr float Patience = 7;
     Player* const hero = PlayerMgr::GetCurrentPlayer();
-    if (!hero || s_mission.m_storyFinished)
+    if (s_mission.m_storyFinished)
         return true;
+    if (!hero)
+        return false;
     if (step.GetSeconds() > 2.5f && step.Once(DASH_GIVEN))
         GiveDash(*hero);
     if (step.GetSeconds() > 5.2f)
         HoldHero(false);
-    if (!HasHappened(CLOCK_RESTORED))
+    if (!step.Has(CLOCK_RESTORED))
     {
         if (!PlayerFlitstride::IsDashing() && step.GetSeconds() <= Patience)
             return false;
@@ -480,13 +456,10 @@ bool AreBeaten(std::initializer_list<const char*> spawners)
 void FightInCorridor(ScriptStep& step)
 {
     if (!PlayerFlitstride::IsDashing() && TakeRegion("M10A_REG_A_ExtraStumbleTrigger"))
-    {
-        HitFrom("M10A_LOC_A_HitFromPos_2", false);
-        CameraMgr::StartShake(0.9f, 0.5f);
-    }
+        BlastAt("M10A_LOC_A_HitFromPos_2", {}, 0.9f, 0.5f);
     if (step.GetSeconds() > 8)
         KillEntities({ "M10A_REG_A_ExtraStumbleTrigger" });
-    if (!HasHappened(SENT_ON))
+    if (!step.Has(SENT_ON))
         s_mission.UpdateCorridorCover("M10A_REG_A_EnemyProximityTest_1", CorridorCoverTobbin,
                                       CorridorCoverVelmira);
 
@@ -494,9 +467,10 @@ void FightInCorridor(ScriptStep& step)
     if (first && first->GetCurrentWaveRemainingFraction() < 0.41f && step.Once(REINFORCED))
         CreateEntities({ "M10A_SPAWN_A_1_Reinforce" });
     const Spawner2* const more = EntityRef<Spawner2>::Find("M10A_SPAWN_A_1_Reinforce").Get();
-    if (more && more->GetRemainingCount() < 3 && step.Once(REINFORCED_AGAIN))
+    const Spawner2Wave* const wave = more ? more->m_pCurrentWave : nullptr;
+    if (more && (!wave || wave->GetRemainingCount() < 3) && step.Once(REINFORCED_AGAIN))
         CreateEntities({ "M10A_SPAWN_A_1_Reinforce_2" });
-    if (HasHappened(REINFORCED) && HasHappened(REINFORCED_AGAIN) &&
+    if (step.Has(REINFORCED) && step.Has(REINFORCED_AGAIN) &&
         AreBeaten({ "M10A_SPAWN_A_1", "M10A_SPAWN_A_1_Reinforce", "M10A_SPAWN_A_1_Reinforce_2" }) &&
         step.Once(STING_1))
     {
@@ -508,12 +482,11 @@ void FightInCorridor(ScriptStep& step)
         }
     }
 
-    if (!TakeRegion("M10A_REG_A_SpawnNME_2"))
+    if (!IsHeroIn("M10A_REG_A_SpawnNME_2"))
         return;
     PlayScreenMovie("01_Roof_blow_out_Hole4");
-    HitFrom("M10A_LOC_B1_Objective_1", true);
-    CameraMgr::StartShake(2, 3);
-    if (s_mission.m_companionsInCover || HasHappened(SENT_ON))
+    BlastAt("M10A_LOC_B1_Objective_1", s_mission.m_companions, 2, 3);
+    if (s_mission.m_companionsInCover || step.Has(SENT_ON))
         s_mission.EndCompanionsCover();
     MissionMgr::ShowInfoText("CHP_8_M10C_ATGS", UsualTime);
     CreateEntities({ "M10A_SPAWN_A_2" });
@@ -525,8 +498,8 @@ void FightInCorridor(ScriptStep& step)
 void FightOnToTheGate(ScriptStep& step)
 {
     const bool areFirstBeaten =
-        HasHappened(STING_1) ||
-        (HasHappened(REINFORCED) && HasHappened(REINFORCED_AGAIN) &&
+        step.Has(STING_1) ||
+        (step.Has(REINFORCED) && step.Has(REINFORCED_AGAIN) &&
          AreBeaten({ "M10A_SPAWN_A_1", "M10A_SPAWN_A_1_Reinforce", "M10A_SPAWN_A_1_Reinforce_2" }));
     if (areFirstBeaten && AreBeaten({ "M10A_SPAWN_A_2" }) && step.Once(STING_2))
     {
@@ -535,7 +508,7 @@ void FightOnToTheGate(ScriptStep& step)
     }
     if (!IsHeroIn("M10A_REG_A_ExplosionSting"))
         return;
-    if (!HasHappened(STING_2))
+    if (!step.Has(STING_2))
     {
         g_branchedSpawning = true;
         SaveNumber(s_mission, BranchVariable, 1);
@@ -589,8 +562,7 @@ int StateCorridorPlayExplosion(void*, std::int32_t phase)
     if (phase != STATE_UPDATE || (!s_mission.m_explosionReached && !IsHeroIn("M10A_REG_A_ExplosionSting")))
         return 0;
     TriggerDialogue("REG_Dialogue_HVa_SD04");
-    HitFrom("M10A_LOC_A_HitFromPos_2", true);
-    CameraMgr::StartShake(2.5f, 1);
+    BlastAt("M10A_LOC_A_HitFromPos_2", s_mission.m_companions, 2.5f, 1);
     SetMusicState("CorridorACombat_Wow");
     CreateEntities({ "VFX_TimelineActivator_GC_1", "VFX_TimelineActivator_GC_2" });
     OpenJoins({ "NavJoin_Pt2a_Pt2b_1", "NavJoin_Pt2a_Pt2b_2" }, true);
@@ -678,7 +650,7 @@ void Mission10ARecord::SendCompanionsToCover(const char* tobbinLocator, const ch
     TakeHighCover(m_companions.m_velmira.Get(), velmiraLocator, GC2_TYPE_COVER_HIGH_RIGHT);
     for (Grimcloak2* companion : m_companions.Get())
         if (companion)
-            companion->m_ignoreCoverAngle = true;
+            companion->m_ignoreCoverAngle = companion->m_cannotDie = true;
     m_companionsInCover = true;
 }
 
@@ -687,7 +659,7 @@ void Mission10ARecord::EndCompanionsCover()
     m_companions.SetType(GC2_TYPE_COMPANION);
     for (Grimcloak2* companion : m_companions.Get())
         if (companion)
-            companion->m_ignoreCoverAngle = false;
+            companion->m_ignoreCoverAngle = companion->m_cannotDie = false;
     m_companionsInCover = false;
 }
 

@@ -88,7 +88,6 @@ struct Mission10ARecord : MissionRecord
     bool m_battlementsEntered = false;
     bool m_incidentalsCreated = false;
     bool m_braziersCreated = false;
-    bool m_friendsReleased = false;
     CompanionBattleSlot m_slots[Friends];
 
     // The door of its guards
@@ -109,6 +108,7 @@ struct Mission10ARecord : MissionRecord
     void CreateBraziers();
     void CreateIncidentals(); // who fight about the battlements for show
     void EnterBattlements();
+    // Only there would they not get up again, so nobody can kill them.
     void SendCompanionsToCover(const char* tobbinLocator, const char* velmiraLocator);
     void EndCompanionsCover();
     void SendCompanionsOn(const char* locator); // near the hero, on the way there

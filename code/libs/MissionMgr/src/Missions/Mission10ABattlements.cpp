@@ -36,13 +36,6 @@ bool IsFullySpawned(const char* name)
            (spawner->IsFinished() || (spawner->m_pCurrentWave && spawner->m_pCurrentWave->IsFullySpawned()));
 }
 
-void HitHeroFrom(const char* locator)
-{
-    Vec3 point;
-    if (Player* const hero = PlayerMgr::GetCurrentPlayer(); hero && GetLocatorPosition(locator, &point))
-        hero->GetHit(point);
-}
-
 // ---- The fight along the battlements
 
 enum Battlements // once each
@@ -78,14 +71,12 @@ struct Fight
     Mission10ARecord& m_mission;
     ScriptStep& m_step = m_mission.m_step;
 
-    bool HasHappened(int event) const { return m_step.m_done & 1u << event; }
-
     void PlayNestMusic()
     {
         for (int i = 0; i < std::ssize(Nests); ++i)
         {
             const Spawner2* const nest = FindSpawner(Nests[i].m_pSpawner);
-            const bool counts = i != 0 || !HasHappened(FAR_SIDE_STARTED);
+            const bool counts = i != 0 || !m_step.Has(FAR_SIDE_STARTED);
             if (counts && nest && nest->IsCurrentWaveDead() && m_step.Once(NEST_MUSIC + i))
                 SetMusicState(Nests[i].m_pMusic);
         }
@@ -108,10 +99,10 @@ struct Fight
             CreateEntities({ Reinforcement });
             m_mission.PlayTrail(16);
         }
-        if (!HasHappened(FIRST_ALLEY_CLEARED))
+        if (!m_step.Has(FIRST_ALLEY_CLEARED))
             m_mission.UpdateCorridorCover("M10A_REG_A_EnemyProximityTest_2", "LOC_COVER_HL_Tobbin_1",
                                           "LOC_COVER_HR_Velmira_1");
-        if (HasHappened(FIRST_REINFORCED) && Exists(first) && !HasSpawnerMembersLeft(first) &&
+        if (m_step.Has(FIRST_REINFORCED) && Exists(first) && !HasSpawnerMembersLeft(first) &&
             Exists(Reinforcement) && !HasSpawnerMembersLeft(Reinforcement) &&
             m_step.Once(FIRST_ALLEY_CLEARED))
         {
@@ -125,7 +116,7 @@ struct Fight
         if (isOutside)
         {
             KillEntities({ "M10A_SPAWN_A_2" });
-            if (!HasHappened(FIRST_ALLEY_CLEARED))
+            if (!m_step.Has(FIRST_ALLEY_CLEARED))
             {
                 for (const char* name : { first, Reinforcement })
                     if (Spawner2* const spawner = FindSpawner(name))
@@ -150,16 +141,17 @@ struct Fight
             m_mission.PlayTrail(12);
             CreateEntities({ "M10A_SPAWN_B1_3" });
         }
+        if (m_mission.m_companionsInCover)
+            m_mission.EndCompanionsCover();
         for (Grimcloak2* companion : m_mission.m_companions.Get())
             SetCompanionFollow(companion, false);
-        m_mission.m_friendsReleased = true;
     }
 
     void SpawnAlley()
     {
         if (!IsHeroIn("M10A_REG_B1_Alley1Spawn") || !m_step.Once(ALLEY_SPAWNED))
             return;
-        if (!HasHappened(FIRST_ALLEY_CLEARED))
+        if (!m_step.Has(FIRST_ALLEY_CLEARED))
             KillSpawners({ "M10A_SPAWN_B1_1", "M10A_SPAWN_B1_1_LegItSpawner", "M10A_SPAWN_B1_1_Reinforce" });
         if (m_mission.m_roofGroups[ROOF_DUELLERS])
         {
@@ -178,7 +170,7 @@ struct Fight
     {
         Spawner2* const alley = FindSpawner("M10A_SPAWN_B2_1");
         const Spawner2Wave* const wave = alley ? alley->GetWave(0) : nullptr;
-        if (!HasHappened(ALLEY_SPAWNED) || !wave || !wave->IsFullySpawned() || !wave->IsMemberDead(0) ||
+        if (!m_step.Has(ALLEY_SPAWNED) || !wave || !wave->IsFullySpawned() || !wave->IsMemberDead(0) ||
             !m_step.Once(SECOND_REINFORCED))
             return;
         m_mission.PlayTrail(10);
@@ -209,8 +201,7 @@ struct Fight
         if (!IsHeroIn("M10A_REG_B2_HoleExplosion"))
             return;
         KillSpawners({ "M10A_SPAWN_B2_2" });
-        HitHeroFrom("M10A_LOC_B_HitFromPos_1");
-        CameraMgr::StartShake(2.5f, 1.5f);
+        BlastAt("M10A_LOC_B_HitFromPos_1", {}, 2.5f, 1.5f);
         CreateEntities({ "M10A_OBJ_2", "M10A_SPAWN_B2_3" });
         m_mission.PlayTrail(15);
         CreateEntities({ "M10A_SPAWN_B2_3_Sniper" });
@@ -226,7 +217,7 @@ struct Fight
                              "M10A_SPAWN_B3_Far_4" });
             KillSpawners({ "M10A_SPAWN_B1_4", "M10A_SPAWN_B2_3_Sniper" });
         }
-        if (HasHappened(FAR_SIDE_STARTED) && m_mission.CountEnemies() == 0 && m_step.Once(MIDWAVE_MUSIC))
+        if (m_step.Has(FAR_SIDE_STARTED) && m_mission.CountEnemies() == 0 && m_step.Once(MIDWAVE_MUSIC))
             SetMusicState("BattlementsBCombat_Midwave");
         if (!IsHeroIn("M10A_REG_B3_DoorHackStart"))
             return;
@@ -240,7 +231,7 @@ struct Fight
     void Update()
     {
         PlayNestMusic();
-        if (m_mission.m_friendsReleased)
+        if (m_step.Has(FRIENDS_RELEASED))
             m_mission.UpdateCompanionBattleAI();
         if (!m_mission.m_incidentalsCreated && TakeRegion("M10A_REG_B_TriggerIncidentalBattlers"))
             m_mission.CreateIncidentals();
@@ -283,7 +274,6 @@ struct Siege
     Grimcloak2* m_velmira = m_mission.m_companions.m_velmira.Get();
     HackDoor* m_door = EntityRef<HackDoor>::Find(DoorHackEntity).Get();
 
-    bool HasHappened(int event) const { return m_step.m_done & 1u << event; }
     void Set(int flag, bool on)
     {
         m_step.m_done = on ? m_step.m_done | 1u << flag : m_step.m_done & ~(1u << flag);
@@ -339,7 +329,7 @@ struct Siege
     {
         if (m_step.GetSeconds() > 1 && m_step.Once(TOBBIN_SENT))
             SendTobbinToCover(1);
-        if (!HasHappened(TOBBIN_SENT) || !m_door || m_door->m_state != HackDoor::UNLOCKING)
+        if (!m_step.Has(TOBBIN_SENT) || !m_door || m_door->m_state != HackDoor::UNLOCKING)
             return;
         CreateEntities({ "M10A_COVER_REG_B_Hack1", "M10A_COVER_REG_B_Hack2" });
         if (m_velmira)
@@ -355,15 +345,15 @@ struct Siege
         const bool isHidden = m_tobbin && m_tobbin->IsHiddenInCover();
         if (isHidden && m_step.Once(TOBBIN_IN_POSITION))
         {
-            if (!HasHappened(HACK_BEGUN))
+            if (!m_step.Has(HACK_BEGUN))
                 CreateEntities({ "M10A_OBJ_2a" });
             KillEntities({ "M10A_REG_B_TobbinInPosition" });
         }
-        if (!HasHappened(TOBBIN_IN_POSITION) && hero && !isHidden &&
+        if (!m_step.Has(TOBBIN_IN_POSITION) && hero && !isHidden &&
             RegionMgr::IsPointInRegion("M10A_REG_B_TobbinInPosition", hero->GetPosition()) &&
             m_step.Once(TOBBIN_SENT_AGAIN))
             SendTobbinToCover(4); // the hero has his place
-        if (HasHappened(TOBBIN_IN_POSITION) && TakeRegion("M10A_REG_B_AldrenInPosition"))
+        if (m_step.Has(TOBBIN_IN_POSITION) && TakeRegion("M10A_REG_B_AldrenInPosition"))
             KillEntities({ "M10A_OBJ_2a" });
     }
 
@@ -379,7 +369,7 @@ struct Siege
             CreateEntities({ "M10A_SPAWN_HACK_2" });
             m_step.GoTo(2); // for its time
         }
-        if (HasHappened(HACK_BEGUN) && m_step.GetSeconds() > 5 && m_step.Once(FIRST_TRAIL))
+        if (m_step.Has(HACK_BEGUN) && m_step.GetSeconds() > 5 && m_step.Once(FIRST_TRAIL))
         {
             LetTobbinFire(true);
             m_mission.PlayTrail(0);
@@ -391,19 +381,19 @@ struct Siege
             SendTobbinToCover(isSecondLeft ? 3 : 2);
             Set(THIRD_WAVE_PENDING, isSecondLeft);
         }
-        if (HasHappened(THIRD_WAVE_PENDING) && !HasSpawnerMembersLeft("M10A_SPAWN_HACK_2"))
+        if (m_step.Has(THIRD_WAVE_PENDING) && !HasSpawnerMembersLeft("M10A_SPAWN_HACK_2"))
         {
             Set(THIRD_WAVE_PENDING, false);
             if (HasSpawnerMembersLeft("M10A_SPAWN_HACK_3"))
                 SendTobbinToCover(2);
         }
-        if (progress > 0.69f && !HasHappened(WALL_BLOWN))
+        if (progress > 0.69f && !m_step.Has(WALL_BLOWN))
             CameraMgr::StartShake(0.4f, 0.3f);
         if (progress > 0.75f && m_step.Once(WALL_BLOWN))
         {
             LetTobbinFire(true);
             CreateEntities({ "M10A_REG_B_POI" });
-            HitHeroFrom("M10A_LOC_B_POI");
+            BlastAt("M10A_LOC_B_POI", {}, 0.4f, 0.3f);
             PlayScreenMovie("06_wall_blow_out_ETL");
             SetNavJoinState(true, "NavJoin_Pt2c_Pt2b");
             CreateEntities({ "M10A_SPAWN_HACK_3" });
@@ -416,7 +406,7 @@ struct Siege
         if (IsSpawnerGone("M10A_SPAWN_HACK_1") && IsSpawnerGone("M10A_SPAWN_HACK_2") &&
             IsSpawnerGone("M10A_SPAWN_HACK_3"))
             m_step.Once(WAVES_CLEARED);
-        if (HasHappened(WAVES_CLEARED) && m_step.Once(TOBBIN_AT_DOOR))
+        if (m_step.Has(WAVES_CLEARED) && m_step.Once(TOBBIN_AT_DOOR))
         {
             TakeOver(m_tobbin);
             if (Exists("M10A_LOC_B3_HackDoorNPCPos_Tobbin"))
@@ -426,7 +416,7 @@ struct Siege
                 SendTo(m_tobbin, "M10A_LOC_B3_HackDoorNPCPos_Tobbin", true);
             }
         }
-        else if (HasHappened(TOBBIN_AT_DOOR) && m_door && (!m_tobbin || !m_tobbin->IsScriptedRequestBusy()))
+        else if (m_step.Has(TOBBIN_AT_DOOR) && m_door && (!m_tobbin || !m_tobbin->IsScriptedRequestBusy()))
             m_door->m_release = true;
         if (m_door && m_door->m_state != HackDoor::DONE)
             return;
@@ -439,7 +429,7 @@ struct Siege
 
     void HoldCourt()
     {
-        if (HasHappened(TOBBIN_FIRES) && m_tobbin)
+        if (m_step.Has(TOBBIN_FIRES) && m_tobbin)
         {
             if (GDBHandle target; !m_tobbin->HasTarget())
                 if (target = FindNearestNPCAhead(*m_tobbin, false); !target.IsNone())
@@ -537,15 +527,16 @@ int CountDoorGuards(Mission10ARecord& mission, int group)
     return alive == 0 && isPending ? -1 : alive;
 }
 
-void CleanUpGuards(Mission10ARecord& mission)
+// What locations have beside the guards, under names much like theirs.
+void CleanUpDoor(const Mission10ARecord& mission)
 {
     for (int i = 0; i < Mission10ARecord::DoorGuards; ++i)
-    {
-        const std::string name = GetGuardSpawner(i);
         if (mission.m_guards[i] == Mission10ARecord::Guard::Alive)
-            KillSpawners({ name.c_str() });
-        KillEntities({ (name + "_CHECKER").c_str() });
-    }
+            KillSpawners({ ("M10A_Spawn_B1_" + std::to_string(i / GroupSize + 1) + "_" +
+                            std::to_string(i % GroupSize + 1))
+                               .c_str() });
+    KillEntities({ "M10A_SPAWN_B2_1_1_CHECKER", "M10A_SPAWN_B2_1_2_CHECKER", "M10A_SPAWN_B2_1_3_CHECKER",
+                   "M10A_SPAWN_B2_2_1_CHECKER", "M10A_SPAWN_B2_2_2_CHECKER", "M10A_SPAWN_B2_2_3_CHECKER" });
 }
 }
 
@@ -678,7 +669,8 @@ void Mission10ARecord::UpdateDoorB3()
         {
             SpawnGuards(0, false);
             SpawnGuards(1, false);
-            close(Closed);
+            door->CloseDoor(); // the join stays: the friends may be on their way in
+            m_doorState = Closed;
         }
         break;
     case ClosingForGood:
@@ -687,7 +679,7 @@ void Mission10ARecord::UpdateDoorB3()
     case Closed:
         if (door->IsDoorClosed())
         {
-            CleanUpGuards(*this);
+            CleanUpDoor(*this);
             m_doorState = Done;
         }
         break;

@@ -1,6 +1,5 @@
 #include "Mission10A.h"
 #include "Player/PlayerMgr.h"
-#include "Region/RegionMgr.h"
 
 #include <cstdio>
 
@@ -60,6 +59,7 @@ struct Friend
     void Engage()
     {
         Drop();
+        m_slot.m_returning = false;
         m_soldier.SetType(GC2_TYPE_COMPANION);
         GoTo(CompanionBattleSlot::Engaged);
     }
@@ -149,7 +149,7 @@ struct Friend
         constexpr float ShorterLeash = 3;
         if (m_heroDistance > Leash - (m_index == 0 ? ShorterLeash : 0))
             return Return();
-        if (HasPassed(Patience) && !m_slot.m_returning)
+        if (hasTarget && HasPassed(Patience) && !m_slot.m_returning)
         {
             Shoot(&m_soldier, false);
             m_soldier.SetForcedTarget(nullptr);
@@ -182,8 +182,7 @@ struct Friend
         {
             m_slot.m_returning = false;
             m_soldier.SetType(GC2_TYPE_COMPANION);
-            if (const RegionRecord* const region = RegionMgr::FindRegion(REGIONS_PLAIN, NoPosts))
-                m_soldier.AddCoverTetherRegion(region->m_handle);
+            KeepToCoverIn(&m_soldier, NoPosts);
         }
         else if (m_heroDistance > Leash && !m_slot.m_returning)
         {

@@ -312,9 +312,9 @@ bool ReadEventNumber(const char* data, int minimum, int maximum, int* out)
 {
     if (!data)
         return false;
-    int number;
+    int number = 0;
     const auto [end, error] = std::from_chars(data, data + strlen(data), number);
-    if (error != std::errc() || number < minimum || number > maximum)
+    if (error == std::errc::result_out_of_range || number < minimum || number > maximum)
         return false;
     *out = number;
     return true;

@@ -109,5 +109,6 @@ void SetMusicState(const char* state);
 void SaveNumber(const MissionRecord& mission, const char* name, int value);
 int LoadNumber(const MissionRecord& mission, const char* name);
 
-// The number that a game event brings. False, and `out` untouched, when it is none or outside the range.
+// The number that a game event brings; a text without one is 0. False, and `out` untouched, outside the
+// range.
 bool ReadEventNumber(const char* data, int minimum, int maximum, int* out);
