@@ -204,6 +204,8 @@ struct Friend
                 GoTo(CompanionBattleSlot::AtPost);
             else if (IsEnemyNear())
                 Engage();
+            else if (HasPassed(Patience) && m_heroDistance > Leash)
+                Return(); // somebody else may have his place
             return;
         case CompanionBattleSlot::AtPost:
             return StandAtPost();
