@@ -48,6 +48,10 @@ if [ -p /dev/stdout ] && [ -z "${LIVE_OUTPUT:-}" ]; then
     if [ $status = 137 ] && [[ $(tail -n 1 "$output") == '[  PASSED  ] '* ]]; then
         status=0
     fi
+    # And a program that has crashed ends with 0.
+    if [ $status = 0 ] && [[ " $*" == *' --gtest_filter='* ]] && ! grep -q '^\[  PASSED  \] ' "$output"; then
+        status=1
+    fi
     cat "$output"
     cat "$errors" >&2
     exit $status

@@ -1,4 +1,6 @@
+#include "Entity/GameEffect.h"
 #include "LevelMgr/LevelMgr.h"
+#include "Vfx/CollisionImpactMgr.h"
 
 #include "Entity/EntityMgr.h"
 #include "GameDB/NamedData.h"
@@ -234,9 +236,11 @@ TEST_F(LevelMgrTest, TheGroundIsMadeBeforeWhatStandsOnIt)
     ASSERT_TRUE(LevelMgr::LoadLocation("a", nullptr, nullptr));
 
     s_created.clear();
+    CollisionImpactMgr::Init(GameEffect::GetImpactEffectType());
     LevelMgr::CreateImmediateEntities();
     EXPECT_EQ(s_created, "T:hill T:floor C:box ");
     LevelMgr::ClearMission(); // with the tree of its bodies
+    CollisionImpactMgr::Term();
 }
 
 namespace

@@ -424,6 +424,7 @@ TEST_F(PfxTest, ParticlesRideTheBonesOfAnAnimation)
     EXPECT_NEAR(heights, 3, 0.01f);
     Run(0.6, 1.3);
     EXPECT_TRUE(Pfx::IsEffectFinished(effect));
+    Pfx::KillEffect(effect);
 
     // With only one of its two records it does without both.
     std::vector<AnimOutput*> poses;

@@ -55,10 +55,12 @@ public:
             Update({ time });
     }
 
-    // Of its first emitter, the oldest first.
+    // Of its first emitter, if it has any, the oldest first.
     static std::vector<PfxParticle*> GetParticles(const PfxEffect* effect)
     {
         std::vector<PfxParticle*> particles;
+        if (!effect->m_pFirstEmitter)
+            return particles;
         for (PfxParticle* particle : Pfx::GetParticles(effect->m_pFirstEmitter))
             particles.insert(particles.begin(), particle);
         return particles;
