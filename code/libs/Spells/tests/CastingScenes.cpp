@@ -251,7 +251,9 @@ TEST_F(SpellCastingScene, DescriptorsAreReadByTypeAndAgainWhenEdited)
     EXPECT_EQ(whip->m_headDamage, 3);
     EXPECT_EQ(whip->m_maxTargets, SpellDescriptor::MaxVolley);
     EXPECT_EQ(SpellsMgr::GetLeadSpeed(0, SPELL_SNAKEWHIP), SpellsMgr::GetSpellSpeed(SPELL_TORPEX, 0));
-    EXPECT_EQ(SpellsMgr::GetLeadSpeed(0, SPELL_IGNIVEX), 20);
+    EXPECT_EQ(
+        SpellsMgr::GetLeadSpeed(SpellsMgr::FindSpellData("Ignivex_Aldren", SPELL_IGNIVEX), SPELL_IGNIVEX),
+        20);
     EXPECT_EQ(SpellsMgr::GetSpellRange(0, SPELL_AEGISCA), -1);
 
     NamedData* const node = LevelMgr::FindActiveNamedData("Torpex_Aldren");
