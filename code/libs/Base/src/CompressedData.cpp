@@ -10,7 +10,7 @@
 namespace
 {
 // Large enough for the hand-over between the threads to cost next to nothing.
-constexpr std::int32_t BlockSize = 256 * 1024;
+constexpr std::int32_t BlockSize = 1024 * 1024;
 
 enum class Progress
 {
