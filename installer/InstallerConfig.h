@@ -43,7 +43,8 @@ public:
 
     bool WriteDisplayName(const std::wstring& name);
 
-    // Removes the maker's key too when nothing else is in it.
+    // After an installation that came to nothing. Does nothing while any release of the product is installed,
+    // which reads its language there. Removes the maker's key too when nothing else is in it.
     void RemoveProductKey();
 
     std::vector<std::string> m_locales; // the offered languages, in the menu's order

@@ -180,6 +180,8 @@ bool InstallerConfig::WriteDisplayName(const std::wstring& name)
 
 void InstallerConfig::RemoveProductKey()
 {
+    if (!GetInstallDir().empty())
+        return;
     RegistryKey studio = RegistryKey::Open(HKEY_LOCAL_MACHINE, StudioKey(), KEY_ALL_ACCESS);
     studio.DeleteSubKey(m_game);
     if (studio.IsEmpty())

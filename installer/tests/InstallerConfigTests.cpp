@@ -153,3 +153,13 @@ TEST(InstallerConfig, RemovingTheProductKeepsOtherValuesOfTheMaker)
     EXPECT_FALSE(RegistryKey::Open(HKEY_LOCAL_MACHINE, L"Software\\Maker"));
     EXPECT_TRUE(RegistryKey::Open(HKEY_LOCAL_MACHINE, L"Software"));
 }
+
+TEST(InstallerConfig, KeepsTheKeyOfAnInstalledProduct)
+{
+    Disc disc(Minimum);
+    RegistryKey key = RegistryKey::Create(HKEY_LOCAL_MACHINE, ProductKey);
+    key.SetString(L"Install Dir", L"C:\\Game");
+    key.SetString(L"Locale", L"fr_fr");
+    disc.m_config.RemoveProductKey(); // an update that was cancelled
+    EXPECT_EQ(disc.m_config.GetInstalledLocale(), "fr-fr");
+}

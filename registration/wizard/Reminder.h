@@ -25,4 +25,5 @@ struct ReminderShortcut
 // "TestVals".
 void RemindLater(const ReminderShortcut& shortcut, int days);
 
+// The name is only needed for a shortcut that an older wizard has made: else it is known.
 void DeleteReminder(const std::wstring& shortcutName);

@@ -194,9 +194,12 @@ with Session(sys.argv[1], "registration") as session:
                         ({}, False, False, False), "keys, data file, stored scripts and reminder are gone")
     session.check(session.registry(KEY + r"\ORVO\OTHR\Other Game\1"), "another product's key is there")
     renamings = session.registry(r"HKLM\System\CurrentControlSet\Control\Session Manager")
-    session.check("Joinwell.exe" in renamings.get("PendingFileRenameOperations", ""),
-                  "the program goes when Windows starts the next time")
+    leaving = re.findall(r"C:\\[^\\]+(?:\\[^\\]+)*?\\PRG\w+\.tmp", renamings.get("PendingFileRenameOperations", ""))
+    session.check(leaving and session.host_path(leaving[0]).exists() and not (folder / "Joinwell.exe").exists(),
+                  "the program has gone out of the way, and goes for good when Windows starts the next time")
 
+    shutil.copy(session.bin / "Joinwell.exe", folder)
+    add_script("XU", ENGLISH)
     session.add_text(folder / "Joinwell.exe", "APPDELETER", (session.bin / "StandIn.exe").read_bytes(), "CODE")
     session.run("Joinwell.exe", "/language=XU", "/UNINSTALL", cwd=folder)
     calls = session.wait_until(lambda: next(session.prefix.glob("drive_c/users/*/**/PRG*.calls"), None), "no deleter")

@@ -20,6 +20,7 @@ unsigned g_reminderFlags = ReminderFlag::DueTime | ReminderFlag::Shortcut;
 namespace
 {
 constexpr wchar_t DueTimeValue[] = L"RemindTime";
+constexpr wchar_t ShortcutValue[] = L"RemindLink"; // its path
 
 std::int64_t GetDelayMinutes(int days)
 {
@@ -41,6 +42,14 @@ std::wstring GetShortcutPath(std::wstring name)
     std::ranges::replace_if(
         name, [&](wchar_t c) { return refused.find(c) != refused.npos; }, L'_');
     return std::wstring(folder) + L'\\' + name + L".lnk";
+}
+
+// Of the shortcut that was made last. Its name is a translated text with the product's name, so another run
+// may call it otherwise. Older ones were not noted.
+std::wstring GetLastShortcutPath(const std::wstring& usualName)
+{
+    const auto noted = GetRegisteredProduct().m_key.GetString(ShortcutValue);
+    return noted ? *noted : GetShortcutPath(usualName);
 }
 
 std::wstring GetArguments(const ReminderShortcut& shortcut)
@@ -90,8 +99,13 @@ void RemindLater(const ReminderShortcut& shortcut, int days)
 {
     if (g_reminderFlags & ReminderFlag::Shortcut)
         if (const std::wstring path = GetShortcutPath(shortcut.m_name); !path.empty())
+        {
+            if (const std::wstring last = GetLastShortcutPath(shortcut.m_name); last != path)
+                DeleteFileW(last.c_str());
             (IsWin9xPlatform() ? SaveShortcut<IShellLinkA>
                                : SaveShortcut<IShellLinkW>)(path, GetArguments(shortcut));
+            GetRegisteredProduct().m_key.SetString(ShortcutValue, path);
+        }
     if (g_reminderFlags & ReminderFlag::DueTime)
     {
         const std::int64_t due = std::time(nullptr) + GetDelayMinutes(days) * 60;
@@ -103,7 +117,7 @@ void RemindLater(const ReminderShortcut& shortcut, int days)
 
 void DeleteReminder(const std::wstring& shortcutName)
 {
-    if (const std::wstring path = GetShortcutPath(shortcutName); !path.empty())
-        DeleteFileW(path.c_str());
+    DeleteFileW(GetLastShortcutPath(shortcutName).c_str());
+    GetRegisteredProduct().m_key.DeleteValue(ShortcutValue);
     GetRegisteredProduct().m_key.DeleteValue(DueTimeValue);
 }

@@ -49,13 +49,27 @@ bool StartAppDeleter()
     return isStarted;
 }
 
+// Where the program's file is now: under a name of its own if it can be moved. By the next start another
+// installation may have put its program in the old place.
+std::wstring MoveProgramAside(const std::wstring& program)
+{
+    wchar_t folder[MAX_PATH + 1];
+    wchar_t path[MAX_PATH];
+    if (!GetTempPathW(std::size(folder), folder) || !GetTempFileNameW(folder, L"PRG", 0, path))
+        return program;
+    if (MoveFileExW(program.c_str(), path, MOVEFILE_REPLACE_EXISTING))
+        return path;
+    DeleteFileW(path);
+    return program;
+}
+
 // At the next start of Windows.
 void ScheduleSelfDelete()
 {
     const std::wstring program = ProgramPath();
     if (IsNTPlatform())
     {
-        MoveFileExW(program.c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT);
+        MoveFileExW(MoveProgramAside(program).c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT);
         return;
     }
     wchar_t folder[MAX_PATH] = L"";

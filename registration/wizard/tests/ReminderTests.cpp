@@ -92,6 +92,17 @@ TEST_F(Reminders, StartTheWizardWhenTheyAreDue)
     g_reminderFlags = ReminderFlag::DueTime | ReminderFlag::Shortcut;
 }
 
+// The title is translated, and names the product as the command line does.
+TEST_F(Reminders, AreFoundAgainUnderAnotherTitle)
+{
+    RemindLater(m_shortcut, 14);
+    RemindLater({ L"Spiel: registrieren?" }, 14);
+    EXPECT_EQ(ReadArguments(L"Game_ register_.lnk"), L"");
+    EXPECT_NE(ReadArguments(L"Spiel_ registrieren_.lnk"), L"");
+    DeleteReminder(m_shortcut.m_name);
+    EXPECT_EQ(ReadArguments(L"Spiel_ registrieren_.lnk"), L"");
+}
+
 TEST_F(Reminders, AreOfferedToThoseWhoCancel)
 {
     const struct
