@@ -3,9 +3,9 @@
 #include "appkit/Dialog.h"
 #include "registration/transport/Displayer.h"
 
-// Shows how a registration gets on, from the object's creation to its end or until the user cancels: then it
-// closes and sets g_isCancelled, which it clears at first. Its owner is switched off meanwhile. It needs
-// Backgrounder to be pumped.
+// Shows how a registration gets on, from the object's creation to its end. When the user cancels it sets
+// g_isCancelled, which it clears at first. Its owner is switched off all the time: the cancelled work has yet
+// to stop, and must not be begun again inside itself. It needs Backgrounder to be pumped.
 class StatusDialog : public Dialog
 {
 public:
@@ -34,7 +34,6 @@ protected:
 
 private:
     void AnimateIcon();
-    void Close();
 
     HWND m_owner;
     DialogStaticDisplayer m_statusText;

@@ -4,6 +4,7 @@
 #include "registration/fields/StringTables.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -98,5 +99,6 @@ struct CalendarDay
     int m_day;
 };
 
-// The age on this day of somebody born on "month/day/year". A part that is missing counts as today's.
-int CalculateAge(const std::wstring& birthDate, const CalendarDay& today);
+// The age on this day of somebody born on "month/day/year"; nothing without a year. A month or day that is
+// missing counts as today's.
+std::optional<int> CalculateAge(const std::wstring& birthDate, const CalendarDay& today);

@@ -57,7 +57,7 @@ public:
     // followed by a line feed, in the next function too.
     void WriteToStream(std::wstring& out, wchar_t separator, unsigned flags = 0) const;
 
-    // "TAGS:value" and the separator for each field.
+    // "TAGS:value" and the separator for each field. A separator in a value becomes a blank.
     void WriteTagged(std::wstring& out, wchar_t separator, unsigned flags = 0) const;
 
     // Replaces the list by the fields of a modem packet's payload, up to the closing field "ZZZZ" or the

@@ -55,9 +55,10 @@ std::optional<WebUrl> SplitUrl(const std::wstring& url);
 // The same for passwords and page scripts: http only to this machine.
 std::optional<WebUrl> SplitConfidentialUrl(const std::wstring& url);
 
-// Waits for the event while the window thread handles its messages. False as soon as the user cancels.
+// Waits for the event while the window thread handles its messages. False as soon as the user cancels, unless
+// it has come by then: what a server has done is not undone by a cancel.
 bool WaitForFlag(HANDLE flag);
 
-// Runs `work`, which may block, on a thread of its own, and waits as above. After a cancel (false) the work
-// still goes on, so it must own all that it uses.
+// Runs `work`, which may block, on a thread of its own, and waits as above. Does not begin after a cancel.
+// After a later one (false) the work still goes on, so it must own all that it uses.
 bool RunInBackground(std::function<void()> work);

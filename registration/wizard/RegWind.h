@@ -216,7 +216,7 @@ private:
     static constexpr FourCharCode LanguageTag = "-Lng"; // of the list of languages
 
     // A change of language deletes the pages, so it waits for a message of its own.
-    static constexpr UINT LanguageChosenMessage = WM_USER + 50; // wParam: the place in the list
+    static constexpr UINT LanguageChosenMessage = WM_USER + 50;
     static constexpr UINT UserLanguageMessage = WM_USER + 51;
 
     bool OnFirstPage();
@@ -235,7 +235,7 @@ private:
     void FollowPageRule();
     void ShowNextPage();
     void GoToBoundPage(GVWind& sender);
-    void OnLanguageChosen(int choice);
+    void OnLanguageChosen();
     void StoreRegNumber();
 
     bool SendRegistration(const std::wstring& methodCode = {});
@@ -279,6 +279,7 @@ private:
     int m_externalStart = 0;
     bool m_isReminderRun = false;
     bool m_hasExternalFields = false;
+    bool m_hasChangedLanguage = false;
     bool m_hasUserLanguage = false; // or has asked for it
     bool m_hasReadUpdate = false;   // or found none
     bool m_hasCheckedForUpdates = false;

@@ -95,24 +95,31 @@ with Session(sys.argv[1], "account") as session:
     session.key(*3 * ["Down"], "Right", "Up", "Return")  # the last of the nineties
     expect_refusal("Required", "A selection must be made from the Country list.")
 
+    # Back and forth no value is lost, and no refusal.
+    def check_entries_after_a_look_at_the_page_before():
+        def entries(window):
+            return [(c["text"], c["checked"]) for c in window["controls"] if c["class"] in ("Edit", "ComboBox", "Button")]
+
+        before = entries(page("Confirm email*"))
+        session.click(window, "I already have an account")
+        session.click(page("Log In"), "Create Account")
+        session.check_equal(entries(page("Confirm email*")), before, "the entries are there after a look at the page before")
+
     # Who wants mail depends on the country, until the user says so himself.
-    choose(window, "Region*", "United States")
     mail = "Contact me about Orvo’s games, news, events and promotions."
-    session.check(page("United States").control(mail)["checked"], "in the United States the offer of mail is accepted")
+
+    def wants_mail(country):
+        return page(country).control(mail)["checked"]
+
+    choose(window, "Region*", "United States")
+    session.check(wants_mail("United States"), "in the United States the offer of mail is accepted")
+    session.click(window, mail)
+    session.wait_until(lambda: not wants_mail("United States"), "the offer cannot be refused")
+    check_entries_after_a_look_at_the_page_before()
     choose(window, "Region*", "Germany")
-    window = page("Germany")
-    session.check(not window.control(mail)["checked"], "in Germany it is not")
+    session.check(not wants_mail("Germany"), "in Germany it is not")
     session.picture("create account")
-
-    # Back and forth no value is lost.
-    def entries(window):
-        return [(c["text"], c["checked"]) for c in window["controls"] if c["class"] in ("Edit", "ComboBox", "Button")]
-
-    before = entries(window)
-    session.click(window, "I already have an account")
-    session.click(page("Log In"), "Create Account")
-    window = page("Confirm email*")
-    session.check_equal(entries(window), before, "the entries are there after a look at the page before")
+    check_entries_after_a_look_at_the_page_before()
 
     session.click(window, "Create Account")
     window = page("Register Game")
@@ -159,7 +166,10 @@ with Session(sys.argv[1], "account") as session:
     server.answers["getUserInfo"] = {"dob": "3/7/1990", "language": "fr", "country": "FR", "globalOptin": "true",
                                      "thirdPartyOptin": "false", "userId": "4712"}
     session.click(window, "Log In")
+    age = fields["AGES"]  # that of the same birth date
     fields = register_game()
-    session.check_equal({tag: fields.get(tag) for tag in ("HBID", "CTRY", "PLNG", "NEMA")},
-                        {"HBID": "4712", "CTRY": "FR", "PLNG": "FR", "NEMA": "1"}, "the account's data are sent")
+    session.check_equal({tag: fields.get(tag) for tag in ("HBID", "CTRY", "PLNG", "NEMA", "BDOB", "AGES")},
+                        {"HBID": "4712", "CTRY": "FR", "PLNG": "FR", "NEMA": "1", "BDOB": "3/7/1990", "AGES": age},
+                        "the account's data are sent")
+    session.check(int(age) > 30, "with the user's age")
     server.close()

@@ -130,7 +130,7 @@ void GVStateButton::RefreshColours()
 LRESULT GVStateButton::OnMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
     // Tab leaves a group of radio buttons instead of visiting each.
-    if (message == WM_GETDLGCODE && m_kind == Kind::RadioButton && dynamic_cast<GVBasicGroup*>(GetParent()))
+    if (message == WM_GETDLGCODE && m_kind == Kind::RadioButton && dynamic_cast<GVMemberGroup*>(GetParent()))
     {
         const auto* const key = reinterpret_cast<const MSG*>(lParam);
         const bool isTab = key && key->message == WM_KEYDOWN && key->wParam == VK_TAB;

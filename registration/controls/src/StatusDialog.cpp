@@ -7,6 +7,19 @@ namespace
 {
 constexpr int TextControl = 2012;
 constexpr int IconControl = 2013;
+
+// Clicks and keys that still wait were meant for the dialog. On the page behind it they could send what the
+// user has just cancelled.
+void DiscardInput()
+{
+    MSG message;
+    while (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE | PM_QS_INPUT))
+        if (message.message == WM_QUIT)
+        {
+            PostQuitMessage(static_cast<int>(message.wParam));
+            return;
+        }
+}
 }
 
 StatusDialog::StatusDialog(HWND owner) : m_owner(owner)
@@ -27,12 +40,7 @@ StatusDialog::StatusDialog(HWND owner) : m_owner(owner)
 StatusDialog::~StatusDialog()
 {
     Backgrounder::SetTick({});
-    Close();
-}
-
-void StatusDialog::Close()
-{
-    m_statusText = DialogStaticDisplayer();
+    DiscardInput();
     // Before the dialog goes, or Windows would activate another program's window.
     EnableWindow(m_owner, TRUE);
     DestroyWindow(Handle());
@@ -47,7 +55,7 @@ bool StatusDialog::OnCommand(int id, int notification)
     m_statusText.WriteString(StringTableMgr::GetText(L"Cancelled.", 1, "STAT"), true);
     m_statusText.SetDelay(delay);
     m_statusText.WriteText(L"", true); // once that could be read
-    Close();
+    m_statusText = DialogStaticDisplayer();
     return true;
 }
 

@@ -114,6 +114,21 @@ TEST_F(GVControls, RadioGroupHasTheChosenMembersValue)
     EXPECT_EQ(group->GetValue(), L"OPTA");
 }
 
+TEST_F(GVControls, TabLeavesARadioGroupAtOnce)
+{
+    auto* group = Make<GVGroupWindow>(L"SIZE 0 0 200 90 5 0", m_page);
+    auto* plain = Make<GVBasicGroup>(L"-GRP 0 0 200 90 6 0", m_page); // which moves no focus
+    const MSG tab = { nullptr, WM_KEYDOWN, VK_TAB };
+    for (GVBasicGroup* const parent : std::initializer_list<GVBasicGroup*>{ group, plain })
+    {
+        const auto* button =
+            Make<GVStateButton>(L"OPTA 0 0 90 20 5 0 2 Small", *parent, GVStateButton::Kind::RadioButton);
+        const LRESULT code =
+            SendMessageW(button->Handle(), WM_GETDLGCODE, VK_TAB, reinterpret_cast<LPARAM>(&tab));
+        EXPECT_EQ((code & DLGC_WANTTAB) != 0, parent == group);
+    }
+}
+
 TEST_F(GVControls, CheckGroupKeepsItsBounds)
 {
     auto* group = Make<GVChkGroupWindow>(L"COLR 0 0 200 90 5 0 \"Colours\" 1 2", m_page);

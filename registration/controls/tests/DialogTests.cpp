@@ -125,9 +125,28 @@ TEST(StatusDialog, EndsWithACancelAndGivesItsOwnerBack)
 
         SendMessageW(GetDlgItem(dialog.Handle(), IDCANCEL), BM_CLICK, 0, 0);
         EXPECT_TRUE(Backgrounder::Pump());
-        EXPECT_EQ(dialog.Handle(), nullptr);
-        EXPECT_TRUE(IsWindowEnabled(owner.Handle()));
         dialog.GetStatusText().WriteText(L"Sent", true);
+        EXPECT_EQ(WindowText(GetDlgItem(dialog.Handle(), 2012)), L"");
+        EXPECT_FALSE(IsWindowEnabled(owner.Handle())); // the work has yet to stop
     }
+    EXPECT_TRUE(IsWindowEnabled(owner.Handle()));
     EXPECT_TRUE(Backgrounder::Pump());
+}
+
+TEST(StatusDialog, LeavesNoKeyForThePageBehindIt)
+{
+    const auto hasKey = []
+    {
+        MSG message;
+        return PeekMessageW(&message, nullptr, WM_KEYFIRST, WM_KEYLAST, PM_NOREMOVE) != FALSE;
+    };
+    Window owner;
+    ASSERT_TRUE(owner.Create({}, WS_POPUP, 0, { 0, 0, 300, 200 }, nullptr));
+    {
+        const StatusDialog dialog(owner.Handle());
+        for (const DWORD flags : { DWORD(0), DWORD(KEYEVENTF_KEYUP) })
+            keybd_event(VK_RETURN, 0, flags, 0);
+        EXPECT_TRUE(hasKey());
+    }
+    EXPECT_FALSE(hasKey());
 }

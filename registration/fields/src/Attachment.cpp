@@ -72,9 +72,9 @@ protected:
     {
         SYSTEMTIME now;
         GetLocalTime(&now);
-        const int age =
+        const std::optional<int> age =
             CalculateAge(wizard.SubstituteText(m_source, false), { now.wYear, now.wMonth, now.wDay });
-        SetControlOrField(wizard, m_target, std::to_wstring(age), RegWind::SetFields);
+        SetControlOrField(wizard, m_target, age ? std::to_wstring(*age) : L"", RegWind::SetFields);
         return true;
     }
 
@@ -344,7 +344,7 @@ bool FieldTest::Holds(const std::wstring& left, const std::wstring& value) const
     return false;
 }
 
-int CalculateAge(const std::wstring& birthDate, const CalendarDay& today)
+std::optional<int> CalculateAge(const std::wstring& birthDate, const CalendarDay& today)
 {
     const std::size_t firstSlash = std::min(birthDate.find(L'/'), birthDate.size());
     const std::size_t secondSlash = std::min(birthDate.find(L'/', firstSlash + 1), birthDate.size());
@@ -355,7 +355,9 @@ int CalculateAge(const std::wstring& birthDate, const CalendarDay& today)
     };
     const int month = part(0, firstSlash, today.m_month);
     const int day = part(firstSlash + 1, secondSlash - firstSlash - 1, today.m_day);
-    const int year = part(secondSlash + 1, 4, today.m_year);
+    const int year = part(secondSlash + 1, 4, 0);
+    if (year == 0)
+        return std::nullopt;
     const bool isBeforeBirthday = today.m_month < month || (today.m_month == month && today.m_day < day);
     return today.m_year - year - isBeforeBirthday;
 }

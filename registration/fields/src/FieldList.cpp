@@ -7,6 +7,15 @@
 
 namespace
 {
+// A separator in a value, which a server may have sent, would begin a field of its own.
+std::wstring WithoutSeparators(std::wstring value, wchar_t separator)
+{
+    std::ranges::replace(value, separator, L' ');
+    if (separator == L'\r')
+        std::ranges::replace(value, L'\n', L' ');
+    return value;
+}
+
 void WriteSeparator(std::wstring& out, wchar_t separator)
 {
     out += separator;
@@ -137,7 +146,7 @@ void FieldList::WriteTagged(std::wstring& out, wchar_t separator, unsigned flags
     {
         if (IsSkipped(field, flags))
             continue;
-        out += field.m_tag.Text() + L':' + field.m_value;
+        out += field.m_tag.Text() + L':' + WithoutSeparators(field.m_value, separator);
         WriteSeparator(out, separator);
     }
 }

@@ -25,6 +25,8 @@ std::wstring DecodeEntryEscapes(std::wstring_view text)
         if (next != L'n' && next != L'r' && next != L't')
         {
             decoded += text[i];
+            if (next == L'\\')
+                decoded += text[++i]; // which begins nothing itself
             continue;
         }
         decoded += next == L'n' ? L'\n' : next == L'r' ? L'\r' : L'\t';

@@ -208,16 +208,12 @@ TEST(Attachment, CountsBirthdays)
     {
         const wchar_t* birthDate;
         CalendarDay today;
-        int age;
+        std::optional<int> age;
     } cases[] = {
-        { L"7/15/1990", { 2010, 7, 14 }, 19 },
-        { L"7/15/1990", { 2010, 7, 15 }, 20 },
-        { L"7/15/1990", { 2010, 6, 30 }, 19 },
-        { L"7/15/1990", { 2010, 8, 1 }, 20 },
-        { L"0/Day/1990", { 2010, 3, 4 }, 20 },
-        { L"3/5/1990 x", { 2010, 3, 4 }, 19 },
-        { L"", { 2010, 3, 4 }, 0 },
-        { L"3", { 2010, 3, 4 }, 0 },
+        { L"7/15/1990", { 2010, 7, 14 }, 19 }, { L"7/15/1990", { 2010, 7, 15 }, 20 },
+        { L"7/15/1990", { 2010, 6, 30 }, 19 }, { L"7/15/1990", { 2010, 8, 1 }, 20 },
+        { L"0/Day/1990", { 2010, 3, 4 }, 20 }, { L"3/5/1990 x", { 2010, 3, 4 }, 19 },
+        { L"", { 2010, 3, 4 }, std::nullopt }, { L"3/7/Year", { 2010, 3, 4 }, std::nullopt },
     };
     for (const auto& c : cases)
         EXPECT_EQ(CalculateAge(c.birthDate, c.today), c.age) << c.birthDate;

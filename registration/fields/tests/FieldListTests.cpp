@@ -89,6 +89,17 @@ TEST(FieldList, WritesTextWithoutInternalFields)
     EXPECT_EQ(text, L"RgVr:\x00e9\tPROD:\t");
 }
 
+TEST(FieldList, ValuesAddNoFields)
+{
+    const FieldList list = MakeList({ { "BDOB", L"3/7/1990\tEMAL:x@y" }, { "FNAM", L"A\r\nSRNM:1" } });
+    std::wstring text;
+    list.WriteTagged(text, L'\t');
+    EXPECT_EQ(text, L"BDOB:3/7/1990 EMAL:x@y\tFNAM:A\r\nSRNM:1\t");
+    text.clear();
+    list.WriteTagged(text, L'\r');
+    EXPECT_EQ(text, L"BDOB:3/7/1990\tEMAL:x@y\r\nFNAM:A  SRNM:1\r\n");
+}
+
 TEST(FieldList, ReadsBackItsPacketUpToACutField)
 {
     const FieldList sent = MakeList({ { "_CAL", L"1" }, { "FNAM", L"\x0416" }, { "EMAL", L"a@b.c" } });

@@ -61,7 +61,8 @@ TEST(StringTables, ReadsValueLists)
 
 TEST(StringTables, ReferencesCountPositionsAndLookupsNumbers)
 {
-    GVStrStream stream(L"CNCL ENGL\r\n1 one\r\n2 a\\tb\\q > \r\n\r\n2 Remind me in %d days  \r\n4\r\n>NEXT");
+    GVStrStream stream(
+        L"CNCL ENGL\r\n1 one\r\n2 a\\tb\\q\\\\n > \r\n\r\n2 Remind me in %d days  \r\n4\r\n>NEXT");
     StringTableMgr::Add(GVStringTable(stream));
     GVStrStream later(L"CNCL ENGL\n1 later\n");
     StringTableMgr::Add(GVStringTable(later));
@@ -72,9 +73,15 @@ TEST(StringTables, ReferencesCountPositionsAndLookupsNumbers)
         const wchar_t* text;
         const wchar_t* resolved;
     } cases[] = {
-        { L"=CNCL:1", L"one" },        { L"=CNCL:2", L"a\tb\\q >" }, { L"=CNCL:3", L"Remind me in %d days" },
-        { L"=CNCL:4", L"" },           { L"=CNCL:0", L"" },          { L"=CNCL:x", L"" },
-        { L"=NONE:1", L"" },           { L"=CNCL:", L"=CNCL:" },     { L"=CNCL;1", L"=CNCL;1" },
+        { L"=CNCL:1", L"one" },
+        { L"=CNCL:2", L"a\tb\\q\\\\n >" },
+        { L"=CNCL:3", L"Remind me in %d days" },
+        { L"=CNCL:4", L"" },
+        { L"=CNCL:0", L"" },
+        { L"=CNCL:x", L"" },
+        { L"=NONE:1", L"" },
+        { L"=CNCL:", L"=CNCL:" },
+        { L"=CNCL;1", L"=CNCL;1" },
         { L"=CNCL:-2147483648", L"" },
     };
     for (const auto& c : cases)

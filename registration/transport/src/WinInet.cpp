@@ -110,7 +110,7 @@ bool WaitForFlag(HANDLE flag)
     for (;;)
     {
         if (Backgrounder::Pump())
-            return false;
+            return WaitForSingleObject(flag, 0) == WAIT_OBJECT_0;
         if (MsgWaitForMultipleObjectsEx(1, &flag, TickMilliseconds, QS_ALLINPUT, MWMO_INPUTAVAILABLE) ==
             WAIT_OBJECT_0)
             return true;
@@ -119,6 +119,8 @@ bool WaitForFlag(HANDLE flag)
 
 bool RunInBackground(std::function<void()> work)
 {
+    if (Backgrounder::Pump()) // nobody has looked while the status lines before were to be read
+        return false;
     const std::shared_ptr<void> done(CreateEventW(nullptr, TRUE, FALSE, nullptr), CloseHandle);
     std::thread(
         [work = std::move(work), done]() mutable

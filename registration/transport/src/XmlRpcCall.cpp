@@ -23,6 +23,7 @@ struct Shape
     bool m_isResponse = true; // well-formed, and an XML-RPC answer at all
     bool m_isFault = false;
     int m_depth = 0;
+    int m_count = 0; // of elements and attributes
 };
 
 Shape& ShapeOf(void* parser)
@@ -30,16 +31,20 @@ Shape& ShapeOf(void* parser)
     return *static_cast<Shape*>(XML_GetUserData(static_cast<XML_Parser>(parser)));
 }
 
-void OnElement(void* parser, const XML_Char* name, const XML_Char**)
+void OnElement(void* parser, const XML_Char* name, const XML_Char** attributes)
 {
-    constexpr int MaxDepth = 100; // the library reads nested elements by recursion
+    constexpr int MaxDepth = 100;   // the library reads nested elements by recursion
+    constexpr int MaxCount = 10000; // and keeps some hundred bytes for each
     Shape& shape = ShapeOf(parser);
     if (shape.m_depth == 0 && std::strcmp(name, "methodResponse") != 0)
         shape.m_isResponse = false;
     if (shape.m_depth == 1 && std::strcmp(name, "fault") == 0)
         shape.m_isFault = true;
-    if (++shape.m_depth > MaxDepth)
-        shape.m_isResponse = false;
+    ++shape.m_count;
+    for (; *attributes; attributes += 2)
+        ++shape.m_count;
+    if (++shape.m_depth > MaxDepth || shape.m_count > MaxCount)
+        XML_StopParser(static_cast<XML_Parser>(parser), XML_FALSE);
 }
 
 // No answer needs a document type, whose entities can make gigabytes of a short text.

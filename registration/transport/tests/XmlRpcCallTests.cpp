@@ -90,6 +90,8 @@ TEST(XmlRpcCall, NamesWhatIsWrongWithAServer)
         { L"/xhtml", true, -3, L"Invalid server response" },
         { L"/novalue", true, -3, L"Invalid server response" },
         { L"/deep", true, -3, L"Invalid server response" },
+        { L"/many", true, -3, L"Invalid server response" },
+        { L"/attributes", true, -3, L"Invalid server response" },
         { L"/entities", true, -3, L"Invalid server response" },
         { L"/badfault", false, -3, L"Invalid server response" },
         { L"/nothing", false, -3, L"Empty response from server" },
@@ -123,6 +125,37 @@ TEST(XmlRpcCall, ClosedPortAndMissingConnectionEndAtOnce)
         EXPECT_EQ(call.GetErrorCode(), -2);
         EXPECT_EQ(call.GetErrorText(), L"Unable to send request");
     }
+}
+
+TEST(XmlRpcCall, SendsNothingAfterACancel)
+{
+    LocalServer server;
+    const LocalConnection connection(server.Port());
+    for (const bool isCancelled : { true, false })
+    {
+        g_isCancelled = isCancelled;
+        XmlRpcCall call(connection, isCancelled ? L"/cancelled" : L"/sent", L"member", false);
+        EXPECT_EQ(call.Call(true), !isCancelled);
+    }
+    EXPECT_TRUE(server.NextLine().starts_with(L"/sent"));
+}
+
+// The user has an account, or is registered, whatever he wants by then.
+TEST(XmlRpcCall, AnswerCountsThatComesWithACancel)
+{
+    LocalServer server;
+    const LocalConnection connection(server.Port());
+    const UINT_PTR cancel = SetTimer(nullptr, 0, 10,
+                                     [](HWND, UINT, UINT_PTR timer, DWORD)
+                                     {
+                                         KillTimer(nullptr, timer);
+                                         g_isCancelled = true;
+                                         Sleep(2000); // "Cancelled." stands as well
+                                     });
+    XmlRpcCall call(connection, L"/", L"member", false);
+    EXPECT_TRUE(call.Call(true));
+    KillTimer(nullptr, cancel);
+    g_isCancelled = false;
 }
 
 TEST(XmlRpcCall, CancelEndsTheCallWhateverTheServerDoes)

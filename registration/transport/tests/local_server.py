@@ -118,6 +118,13 @@ class Handler(BaseHTTPRequestHandler):
                        "</methodResponse>".encode())
         elif path == "/deep":
             self.reply(b"<methodResponse>" + 300000 * b"<value>" + 300000 * b"</value>" + b"</methodResponse>")
+        elif path == "/many":
+            self.reply(b"<methodResponse><params><param><value><array><data>" + 20000 * b"<value/>"
+                       + b"</data></array></value></param></params></methodResponse>")
+        elif path == "/attributes":
+            attributes = "".join(f" a{i}=''" for i in range(20000))
+            self.reply(f"<methodResponse><params{attributes}><param><value>x</value></param></params>"
+                       "</methodResponse>".encode())
         elif path == "/redirect":
             self.reply(b"", 302, headers=[("Location", "/xmlrpc")])
         elif path == "/error":

@@ -75,7 +75,7 @@ LRESULT RegWind::OnMessage(UINT message, WPARAM wParam, LPARAM lParam)
         RefreshColours();
         break;
     case LanguageChosenMessage:
-        OnLanguageChosen(static_cast<int>(wParam));
+        OnLanguageChosen();
         return 0;
     case UserLanguageMessage:
         if (GetUserLanguage() != GetInterfaceLanguage())
@@ -295,7 +295,10 @@ void RegWind::ShowPage(int index, bool isChecked)
     m_currentPage = index;
     GVRegPage& page = *m_pages[index];
     // Copies: a value that is set can run attachments, which collect the page's values anew.
-    for (const FieldList& list : { FieldList(m_lists[Presets]), FieldList(m_lists[Headers]) })
+    // What the user has entered in another language comes again: it holds over the rules of the country
+    // before.
+    const FieldList entered = m_hasChangedLanguage ? m_lists[SetFields] : FieldList();
+    for (const FieldList& list : { FieldList(m_lists[Presets]), entered, FieldList(m_lists[Headers]) })
         PushListToPage(list, page.IsFirstVisit());
     page.EndFirstVisit();
     RefreshSubstitutedTexts(page);
@@ -333,7 +336,10 @@ void RegWind::SetChildValue(FourCharCode tag, const std::wstring& text, bool isF
     if (isFirstVisit && ((child->GetFlags() & IsNeverRefilled) ||
                          ((child->GetFlags() & IsRefilledForSameProduct) && !m_isSameProduct)))
         return;
-    child->SetTextAndRedraw(text);
+    // A country that is there already must not count as chosen anew: its rules would take back what the user
+    // has changed since, such as his consent.
+    if (isFirstVisit || child->GetValue() != text)
+        child->SetTextAndRedraw(text);
 }
 
 void RegWind::RefreshSubstitutedTexts(GVWind& object)
@@ -441,11 +447,12 @@ void RegWind::ClearPages()
     m_lists[Derived].RemoveAll();
 }
 
-void RegWind::OnLanguageChosen(int choice)
+void RegWind::OnLanguageChosen()
 {
-    GVWind* const languages = FindByTag(LanguageTag);
+    auto* const languages = dynamic_cast<GVControl*>(FindByTag(LanguageTag));
     if (!languages)
         return;
+    const int choice = languages->GetState();
     const ValueAndAlt value = languages->GetValueAndAlt();
     const std::wstring& code = value.m_alternative.empty() ? value.m_value : value.m_alternative;
     ReloadLanguage(LangCode(code.substr(std::max<std::size_t>(code.size(), 2) - 2)));
@@ -465,6 +472,7 @@ void RegWind::ReloadLanguage(LangCode language)
     ClearPages();
     m_builder.Reload(language);
     m_lists[Presets].Merge(entered);
+    m_hasChangedLanguage = true;
     ShowPage(page, false);
 }
 

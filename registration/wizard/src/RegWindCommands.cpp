@@ -110,7 +110,7 @@ std::wstring Substitute(const std::wstring& text, const FieldList& fields, bool 
 }
 }
 
-void RegWind::Notify(GVWind& sender, int code, LPARAM argument)
+void RegWind::Notify(GVWind& sender, int code, LPARAM)
 {
     switch (code)
     {
@@ -168,7 +168,7 @@ void RegWind::Notify(GVWind& sender, int code, LPARAM argument)
     }
     case Notification::EntryChosen:
         if (sender.GetTag() == LanguageTag)
-            PostMessageW(Handle(), LanguageChosenMessage, argument, 0);
+            PostMessageW(Handle(), LanguageChosenMessage, 0, 0);
         break;
 
     // Pages.

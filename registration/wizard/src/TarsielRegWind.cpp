@@ -45,7 +45,8 @@ void TarsielRegWind::LogIn()
         {
             client.ShowStatus(5);
             const FieldList fields = MergedFields();
-            return client.GetUserInfo(fields.GetValue("EMAL"), fields.GetValue("PASS"));
+            const FieldList account = client.GetUserInfo(fields.GetValue("EMAL"), fields.GetValue("PASS"));
+            return g_isCancelled ? FieldList() : account; // nothing has changed there: he may log in anew
         },
         6);
     if (account.IsEmpty())
@@ -53,7 +54,7 @@ void TarsielRegWind::LogIn()
 
     for (const Field& field : account)
         StoreField(field.m_tag, field.m_value);
-    if (GVWind* const birthDate = CurrentPage()->FindByTag("BDOB"))
+    if (GVWind* const birthDate = FindByTag("BDOB")) // on whatever page: it has the age reckoned
         birthDate->SetTextAndRedraw(account.GetValue("BDOB"));
     RefreshSubstitutedTexts(*CurrentPage());
     ShowChild("-NCL", true);

@@ -208,21 +208,23 @@ TEST_F(RegWinds, PutValuesInThePlaceOfReferences)
 
 TEST_F(RegWinds, KeepTheUsersChoicesInAnotherLanguage)
 {
-    RegWind& wizard = Run(std::wstring(Countries) + L">SETINITIALVALUE NEMA 1\n"
-                                                    L">PAGE -PG0 0 0 300 200 0 Page 0\n"
-                                                    L">PAGE -PG1 0 0 300 200 0 Page 1\n"
-                                                    L">COMBO Country CTRY 0 0 90 90 5 0 4 _\n"
-                                                    L">EDIT FNAM 0 0 90 20 _\n"
-                                                    L">CHECKBOX NEMA 0 0 90 20 5 0 0 Mail\n");
+    RegWind& wizard =
+        Run(std::wstring(Countries) + L">SETINITIALVALUE NEMA 1\n"
+                                      L">ATTACHMENT setNEMA SetFieldWithTest NEMA CTRY EQ CA 1 0\n"
+                                      L">PAGE -PG0 0 0 300 200 0 Page 0\n"
+                                      L">PAGE -PG1 0 0 300 200 0 Page 1\n"
+                                      L">COMBO Country CTRY 0 0 90 90 5 0 4 _\n"
+                                      L">EDIT FNAM 0 0 90 20 _\n"
+                                      L">CHECKBOX NEMA 0 0 90 20 5 0 0 Mail\n");
     wizard.ShowPage(1);
     EXPECT_EQ(wizard.FindByTag("NEMA")->GetValue(), L"1");
-    wizard.FindByTag("CTRY")->SetTextAndRedraw(L"Germany");
+    wizard.FindByTag("CTRY")->SetTextAndRedraw(L"Canada");
     wizard.FindByTag("FNAM")->SetText(L"Ann");
     wizard.FindByTag("NEMA")->SetTextAndRedraw(L"0");
 
     wizard.ReloadLanguage(LangCode(L"TST"));
     EXPECT_EQ(wizard.GetText(), L"Seite 1");
-    EXPECT_EQ(wizard.FindByTag("CTRY")->GetText(), L"Deutschland");
+    EXPECT_EQ(wizard.FindByTag("CTRY")->GetText(), L"Kanada");
     EXPECT_EQ(wizard.FindByTag("FNAM")->GetText(), L"Ann");
     EXPECT_EQ(wizard.FindByTag("NEMA")->GetValue(), L"");
 }
