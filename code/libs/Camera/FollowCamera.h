@@ -4,9 +4,47 @@
 #include "Camera/FollowFraming.h"
 #include "GameDB/EntityRef.h"
 
+#include <cfloat>
+
+// What the follow camera carries from one frame to the next. All of it begins anew each time that the camera
+// takes over; what is to last longer belongs in FollowCamera.
+struct FollowCameraMotion
+{
+    struct Focus
+    {
+        Vec3 m_point = {};
+        float m_weight = 0; // the share of the way that this frame turns; 0: there is none
+    };
+
+    Vec3 m_offsetDirection = { 0, 0, -1 }; // level, towards the camera
+
+    float m_stickX = 0; // smoothed
+    float m_stickY = 0;
+    float m_yawAcceleration = 0;
+    bool m_wasAiming = false;
+    Vec3 m_probePoint = {}; // what was in the middle of the view when aiming began or ended
+    float m_probeTime = -1;
+    bool m_targetSnap = false;
+    float m_targetSnapTime = 0;
+    Focus m_ownFocus;
+
+    bool m_hasCoverNormal = false;
+    Vec3 m_coverNormal = {};
+    float m_coverSideBlend = 0; // from 0 to 1 the camera changes sides
+    Vec3 m_lagPoint = {};       // is dragged behind the player: it tells the slope that he runs on
+
+    Vec3 m_viewForward = { 0, 0, 1 };
+    Vec3 m_smoothedPosition = {};
+    Vec3 m_smoothedForward = { 0, 0, 1 };
+    float m_allowedDistance = FLT_MAX;
+    bool m_blocked = false;
+    bool m_cut = false; // the next placing is not smoothed
+    float m_lift = 0;
+};
+
 // The hero's camera: it circles a point above him under the stick or the mouse, keeps him to one side, and
 // comes closer where a wall is in the way. It also finds what he aims at.
-struct FollowCamera
+struct FollowCamera : FollowCameraMotion
 {
     static constexpr int Kind = 2;
 
@@ -18,8 +56,7 @@ struct FollowCamera
     Vec3 m_aimPoint = {};
     CameraShake m_shake;
 
-    Vec3 m_offsetDirection = { 0, 0, -1 }; // level, towards the camera
-    float m_pitch = 0;                     // radians; above 0 it looks down
+    float m_pitch = 0; // radians; above 0 it looks down. He finds it again after another camera
 
     static bool Create(const NamedData* node, GDBHandle* out);
     static FollowCamera* Find(); // null when the location has none
@@ -31,12 +68,6 @@ struct FollowCamera
 
 private:
     static constexpr float LagDistance = 2;
-
-    struct Focus
-    {
-        Vec3 m_point = {};
-        float m_weight = 0; // the share of the way that this frame turns; 0: there is none
-    };
 
     void Init(const NamedData& node);
     void Update();
@@ -80,30 +111,7 @@ private:
     FollowFraming m_framing;
     EntityRef<Player> m_player;
     GDBHandle m_nearCharacter; // hidden, for the camera is inside him
-
-    float m_stickX = 0; // smoothed
-    float m_stickY = 0;
-    float m_yawAcceleration = 0;
-    bool m_wasAiming = false;
-    Vec3 m_probePoint = {}; // what was in the middle of the view when aiming began or ended
-    float m_probeTime = -1;
-    bool m_targetSnap = false;
-    float m_targetSnapTime = 0;
-    Focus m_ownFocus;
     float m_minYaw = 0;
     float m_maxYaw = 0;
     bool m_yawLimited = false;
-
-    bool m_hasCoverNormal = false;
-    Vec3 m_coverNormal = {};
-    float m_coverSideBlend = 0; // from 0 to 1 the camera changes sides
-    Vec3 m_lagPoint = {};       // is dragged behind the player: it tells the slope that he runs on
-
-    Vec3 m_viewForward = { 0, 0, 1 };
-    Vec3 m_smoothedPosition = {};
-    Vec3 m_smoothedForward = { 0, 0, 1 };
-    float m_allowedDistance = 0;
-    bool m_blocked = false;
-    bool m_cut = false; // the next placing is not smoothed
-    float m_lift = 0;
 };

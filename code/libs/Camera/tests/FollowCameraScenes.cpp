@@ -146,6 +146,25 @@ TEST_F(FollowCameraScene, TurnsToWhatItIsToldToLookAt)
     EXPECT_NEAR(FovDegrees(), 75, 0.01f);
 }
 
+TEST_F(FollowCameraScene, IsBehindHimAfterAMovieThatTookHimAsHeAimed)
+{
+    m_yard.Wall({ 0, 0, -15 }, { 30, 6, 1 });
+    EnterYard();
+    Hold(MouseButton::Right);
+    Run(0.5f);
+    Matrix44 hisFace;
+    MatrixRotationY(&hisFace, Pi);
+    hisFace.SetTranslation({ 0, 1.6f, 3 });
+    CameraMgr::SetCutSceneView(hisFace, 45 * DegreesToRadians);
+    CameraMgr::ActivateByType(CAMERA_CUT_SCENE);
+    Run(0.5f);
+    Release(MouseButton::Right);
+    CameraMgr::DeactivateByType(CAMERA_CUT_SCENE);
+    Run(0.5f);
+    EXPECT_TRUE(IsAt(Eye(), Shoulder));
+    EXPECT_TRUE(IsAt(Gaze(), { 0, 0, 1 }));
+}
+
 TEST_F(FollowCameraScene, ComesCloserAtOnceForAWallAndReturnsSlowly)
 {
     Location rooms;

@@ -16,7 +16,6 @@
 #include "gfx/GfxUtils.h"
 
 #include <algorithm>
-#include <cfloat>
 
 namespace
 {
@@ -114,11 +113,11 @@ void FollowCamera::Attach()
     m_player = player->m_handle;
     m_framing.ChooseTargets(*player);
     m_framing.Reset();
+    static_cast<FollowCameraMotion&>(*this) = {};
+    m_wasAiming = player->m_aiming; // he neither begins nor ends it now
+    m_targetSnap = g_aiming.m_lockOn.m_held;
     m_offsetDirection = GetLevelDirection(-player->GetForward(), m_offsetDirection);
     m_lagPoint = player->GetPosition() + m_offsetDirection * LagDistance;
-    m_yawAcceleration = 0;
-    m_allowedDistance = FLT_MAX;
-    m_blocked = false;
 
     if (const Matrix44* view = CameraMgr::GetActiveCameraMatrix())
         m_matrix = *view;
