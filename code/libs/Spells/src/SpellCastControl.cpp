@@ -213,7 +213,9 @@ void SpellCastControl::Launch(LiveSpell& spell)
 {
     spell.Launch();
     AddShotHeat(spell.m_type);
-    if (IsHeroKind(m_ownerKind) && spell.m_pDescriptor->m_shotCamera && !IsScenery(m_lastCastTarget))
+    // It gives itself back once, however often it was activated.
+    if (IsHeroKind(m_ownerKind) && spell.m_pDescriptor->m_shotCamera && !IsScenery(m_lastCastTarget) &&
+        CameraMgr::GetActiveCameraType() == CAMERA_FOLLOW)
         CameraMgr::ActivateByType(CAMERA_SHOT);
 
     if (spell.m_pOps == &StreamOps && m_buttonDown)

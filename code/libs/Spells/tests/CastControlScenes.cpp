@@ -4,6 +4,7 @@
 #include "MissionMgr/ChallengeMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerSideCar.h"
+#include "SampleData/Content/Cameras.h"
 #include "SampleData/Content/Props.h"
 #include "Spells/tests/SpellSceneTest.h"
 
@@ -81,6 +82,9 @@ TEST_F(SpellControlScene, TheShotCameraWatchesAVictimButNoWall)
 {
     Describe("Dramatic", "Torpex").Set("ShotCamera", true).Set("Damage", 1);
     m_yard.Wall({ 0, 0, 14 }, { 10, 5, 0.5f });
+    AddSplineCamera(m_yard.m_level, "Chase", { { 0.5f, 1.5f, -5 }, { 0.5f, 1.5f, 5 } },
+                    { { 0.5f, 1.5f, 10 }, { 0.5f, 1.5f, 20 } }, 0)
+        .Set("UseReticule", true);
     EnterYard();
     const auto isWatched = []
     {
@@ -96,6 +100,14 @@ TEST_F(SpellControlScene, TheShotCameraWatchesAVictimButNoWall)
     ASSERT_TRUE(isWatched());
     EXPECT_TRUE(RunUntil([] { return CameraMgr::GetActiveCameraType() == CAMERA_FOLLOW; }, 1));
     EXPECT_EQ(soldier.m_hits.size(), 2u);
+
+    CameraMgr::ActivateByType(CAMERA_SPLINE);
+    for (int cast = 0; cast < 2; ++cast)
+        EXPECT_FALSE(isWatched());
+    EXPECT_EQ(Hero().m_castControl.m_lastCastTarget.m_id, soldier.m_handle.m_id);
+    CameraMgr::DeactivateByType(CAMERA_SPLINE);
+    Step();
+    EXPECT_EQ(CameraMgr::GetActiveCameraType(), CAMERA_FOLLOW) << "it does not look back at old victims";
 
     soldier.Remove();
     EXPECT_FALSE(isWatched());
