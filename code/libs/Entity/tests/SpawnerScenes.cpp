@@ -7,6 +7,7 @@
 #include "GameUtils/GameUtils.h"
 #include "Npc/Grimcloak2.h"
 #include "Npc/Wraithel.h"
+#include "Physics/PhysObj.h"
 #include "Player/PlayerMgr.h"
 #include "Region/RegionMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
@@ -370,7 +371,15 @@ TEST_F(SpawnerScene, ANestIsShotAway)
     m_yard.Entity("Nest", "PixletNest", { 0, 0, 5 }, 45).SetText("RenderMesh", "Wall0").Set("Health", 10.0f);
     m_yard.Add("Next").Set("EntityType", "PixletNest").SetText("RenderMesh", "Wall0").Set("Health", 10.0f);
     Enter(m_yard);
-    Hit(*Find<PixletNest>("Nest"), SPELL_TORPEX, 6);
+    const PixletNest& nest = *Find<PixletNest>("Nest");
+    Player& hero = *PlayerMgr::GetFirstPlayer();
+    for (float x = -1; x < 1; x += 0.1f, Step())
+        hero.m_worldMatrix.SetTranslation({ x, 0, 5 });
+    hero.m_worldMatrix.SetTranslation({});
+    Step();
+    EXPECT_LT(Distance(nest.m_pBody->m_worldMatrix.GetTranslation(), { 0, 0, 5 }), 0.05f)
+        << "he has pushed it";
+    Hit(nest, SPELL_TORPEX, 6);
     EXPECT_EQ(Find<PixletNest>("Nest")->m_health, 4);
     Hit(*Find<PixletNest>("Nest"), SPELL_TORPEX, 6);
     EXPECT_FALSE(Exists("Nest"));

@@ -257,6 +257,17 @@ TEST_F(RegionTypeScene, ATargetFiresAtEachHitUntilAHitRemovesIt)
     EXPECT_FALSE(TargetMgr::FindTarget(&target));
 }
 
+TEST_F(RegionTypeScene, ATargetIsHitWhereItWasPlacedThoughHeWalksThroughIt)
+{
+    Region("Target", "Region_Targetable", Middle, { 0.4f, 3, 0.4f }).Set("GameEvent", "Note");
+    EnterYard();
+    for (float x = -1; x < 1; x += 0.1f)
+        GoTo({ x, 0, 0 });
+    GoTo(Away);
+    Shoot();
+    EXPECT_EQ(TakeNotes(), "!");
+}
+
 TEST_F(RegionTypeScene, OnlyTheHerosFireSuppresses)
 {
     Region("Nest", "Region_SuppressObjects", { 0, 0, 10 })

@@ -22,6 +22,7 @@ void Term(void* owner)
 void Update(void* owner)
 {
     PixletNest& nest = *static_cast<PixletNest*>(owner);
+    nest.m_pBody->MoveTo(nest.m_matrix); // what touches it pushes it
     for (HitMessage hit; ReceiveHit(&nest.m_handle, &hit);)
         nest.m_health = hit.m_spellType == SPELL_PIXLETBANE ? 0 : nest.m_health - hit.m_bodyDamage;
     if (nest.m_health <= 0)

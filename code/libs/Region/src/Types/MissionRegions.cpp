@@ -52,7 +52,6 @@ struct TargetableRegion : BaseRegion
 {
     static constexpr RegionType Type = { "Entity:TargetableRegion", REGIONS_SHOT_AT };
     static constexpr float AlwaysAlive = 1;
-    static constexpr float Mass = 80;
 
     RegionText m_event;
     Matrix44 m_targetTransform = MatrixIdentity;
@@ -83,7 +82,7 @@ struct TargetableRegion : BaseRegion
         m_halfExtents = m_size * 0.5f;
         m_pTargetBox = CreateRegionHitBox("TargetRegion", m_handle, m_targetTransform, &m_halfExtents);
         m_pTargetBox->m_collisionMask = COLLISION_NOT_GROUND;
-        m_pTargetBox->SetMass(Mass);
+        m_pTargetBox->m_simulationEnabled = false; // it is hit, but nothing pushes it away from its aim point
         return true;
     }
 
