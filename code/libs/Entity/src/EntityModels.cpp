@@ -39,7 +39,7 @@ AnimObj* EntityModels::CreateSingleAnimation(const char* mesh, const char* name,
 {
     Skeleton* const skeleton = FindSkeleton(mesh);
     if (!skeleton)
-        FATAL("AnimatedObj: Unable to find the skeleton %.*s", GetBaseMeshNameLength(mesh), mesh);
+        FATAL("AnimatedObj: Unable to find the skeleton SKL:%.*s", GetBaseMeshNameLength(mesh), mesh);
     if (!*name || NameKey(name).IsNone())
         name = mesh;
     AnimObj* const animation = AnimMgr::CreateAnimObj(name);

@@ -283,6 +283,16 @@ TEST_F(RigidBodies, OneThatIsAboutToSleepFallsToo)
     EXPECT_LT(crate.m_position.y, 0);
 }
 
+TEST_F(RigidBodies, APauseLeavesThemInMotion)
+{
+    const RigidBody& crate = *AddCrate({ 0, 5, 0 })->m_pBody; // as if it turned back at this moment
+    for (int frame = 0; frame < 60; ++frame)
+        PhysicsMgr::Step(0);
+    EXPECT_TRUE(crate.m_awake);
+    Simulate(1);
+    EXPECT_LT(crate.m_position.y, 1);
+}
+
 TEST_F(RigidBodies, SomeGoThroughWhatStopsOthers)
 {
     AddBlock({ 0, -1, 0 }, { 20, 2, 20 }, { "", TRIANGLE_NO_SHOTS });

@@ -195,8 +195,8 @@ void PhysicsMgr::Step(float frameSeconds)
         ContactListBVHs::Generate(objects);
         ContactListBVHs::Prune(objects.m_kinematic);
         ContactListBVHs::Resolve();
+        UpdateSleeping(); // in a pause all that turns back at that moment would stay where it is
     }
-    UpdateSleeping();
     for (PhysObjDyn& object : s_lstDynamicObjs)
     {
         SpPortalMgr::UpdateObject(&object.m_handle, object.m_pBody->m_worldMatrix);
