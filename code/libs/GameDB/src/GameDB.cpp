@@ -254,9 +254,16 @@ void GameDB::Terminate(const GDBHandle* handle)
 
 void GameDB::TerminateMissions()
 {
-    for (GDBEntry& entry : s_entries[RESTYPE_ENTITY])
-        if (entry.m_subtype == MissionSubtype)
-            Terminate(entry.m_pOwner);
+    // The end of one may take any other entity with it, so the next is looked for anew.
+    const auto findMission = []() -> const GDBEntry*
+    {
+        for (const GDBEntry& entry : s_entries[RESTYPE_ENTITY])
+            if (entry.m_subtype == MissionSubtype)
+                return &entry;
+        return nullptr;
+    };
+    while (const GDBEntry* const mission = findMission())
+        Terminate(mission->m_pOwner);
 }
 
 void GameDB::TerminateAllEntities()

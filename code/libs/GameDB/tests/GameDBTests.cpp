@@ -109,12 +109,18 @@ TEST_F(GameDBTest, TerminatesMissionsThenAllEntities)
         ++static_cast<Owner*>(data)->m_terminated;
         GameDB::Remove(&static_cast<Owner*>(data)->m_handle);
     };
-    Owner owners[4];
-    for (int i = 0; i < 4; ++i)
-        GameDB::Add(&owners[i].m_handle, RESTYPE_ENTITY, "ENT:x", &owners[i], i % 2 ? 86 : 20, remove);
+    static const auto removeWithNext = [](void* data)
+    {
+        remove(data);
+        GameDB::Terminate(&(static_cast<Owner*>(data) + 1)->m_handle);
+    };
+    Owner owners[5];
+    for (int i = 0; i < 5; ++i)
+        GameDB::Add(&owners[i].m_handle, RESTYPE_ENTITY, "ENT:x", &owners[i], i % 2 ? 86 : 20,
+                    i == 1 ? GameDB::TerminateFunction(removeWithNext) : remove);
     GameDB::TerminateMissions();
-    EXPECT_EQ(owners[0].m_terminated + owners[2].m_terminated, 0);
-    EXPECT_EQ(owners[1].m_terminated + owners[3].m_terminated, 2);
+    for (int i = 0; i < 5; ++i)
+        EXPECT_EQ(owners[i].m_terminated, i >= 1 && i <= 3) << i;
     GameDB::TerminateAllEntities();
     EXPECT_TRUE(GameDB::GetEntries(RESTYPE_ENTITY).IsEmpty());
 }
