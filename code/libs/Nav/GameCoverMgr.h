@@ -17,7 +17,8 @@ struct GameCoverBlock
 static_assert(sizeof(GameCoverBlock) == 16);
 
 // The points where soldiers take cover. Once a location's entities are there: register, deactivate, build,
-// insert. Main thread, or the loading thread while a location is loaded.
+// insert. When a cover region comes later: deactivate, insert. Main thread, or the loading thread while a
+// location is loaded.
 class GameCoverMgr
 {
 public:
@@ -27,11 +28,10 @@ public:
     static void RegisterPoints();
     static void DeactivateBlockedPoints(); // in no-cover regions, or where a cover region makes its own
     static void BuildPointHash();
-    static void InsertActivePoints();
-    static void UnregisterPoints(); // ends all reservations, too
+    static void InsertActivePoints(); // those that are not in it yet
+    static void UnregisterPoints();   // ends all reservations, too
 
-    // Its entries' data are GameCoverPoint records. Cover regions that come later insert their own, and all
-    // remove their own. A point stays in it when it is switched off.
+    // Its entries' data are GameCoverPoint records. Cover regions remove their own.
     static PointHashMap& GetPointHash();
 
     static void DebugDrawTouched(const Vec3& point, float radius);

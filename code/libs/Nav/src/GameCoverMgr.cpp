@@ -89,6 +89,12 @@ void DeactivateLoadedPointsBeside(GameCoverPoint& regionPoint)
                 point.m_active = false;
         });
 }
+
+void RemoveIfInactive(GameCoverPoint& point)
+{
+    if (!point.m_active)
+        s_hash.Remove(point.m_position);
+}
 }
 
 void GameCoverPoint::Register(const char* name)
@@ -149,6 +155,7 @@ void GameCoverMgr::DeactivateBlockedPoints()
                              !IsPointInCoverRegion(point.m_position, CoverRegionScale);
         });
     CoverRegion::ForEachPoint(DeactivateLoadedPointsBeside);
+    ForEachLoadedPoint(RemoveIfInactive);
 }
 
 void GameCoverMgr::BuildPointHash()

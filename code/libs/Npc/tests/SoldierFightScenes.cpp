@@ -1,9 +1,12 @@
 #include "AI/SquadMgr.h"
 #include "Game/Game.h"
+#include "GameDB/EntityRef.h"
 #include "GameUtils/GameUtils.h"
 #include "Nav/GameCoverMgr.h"
 #include "Npc/src/Grimcloak2/Soldier.h"
 #include "Player/PlayerMgr.h"
+#include "Region/CoverRegion.h"
+#include "SampleData/Content/Regions.h"
 #include "SampleData/Content/Soldiers.h"
 #include "SampleData/Formats/NavSurvey.h"
 #include "Spells/SpellsMgr.h"
@@ -123,6 +126,26 @@ TEST_F(SoldierFightScene, ThreeTakeCoverAndShootFromIt)
     const GDBHandle anton = Get("Anton").m_handle;
     GameDB::Terminate(&anton);
     EXPECT_TRUE(other.IsCoverPointUsable(place, other.m_sensed.m_position));
+}
+
+TEST_F(SoldierFightScene, CoverThatIsMadeLaterIsTakenUntilItIsShotAway)
+{
+    AddRegion(m_yard.m_level, "Barricade", "Region_CoverRegion", { -4, 0, 3 }, { 4, 1, 0.4f })
+        .Set("ClutterHitPoints", 1)
+        .Change("Creation", "Manual");
+    Add("Anton", "Cover", { -4, 0, 10 });
+    EnterYard();
+    CreateEntity("Barricade"); // the place has cover points of its own
+    const auto isHiddenAt = [](bool barricade)
+    {
+        return Get("Anton").GetCoverState() == GC2_COVER_HIDDEN &&
+               (Get("Anton").GetPosition().x < 0) == barricade;
+    };
+    ASSERT_TRUE(EndureUntil([&] { return isHiddenAt(true); }, 10));
+    EXPECT_TRUE(EntityRef<GameCoverPoint>(Get("Anton").m_coverPoint).Get()->m_active);
+
+    Find<CoverRegion>("Barricade")->Destroy();
+    EXPECT_TRUE(EndureUntil([&] { return isHiddenAt(false); }, 15));
 }
 
 // The hero waits until he is hit, and then shoots back.

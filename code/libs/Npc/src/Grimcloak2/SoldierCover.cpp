@@ -99,7 +99,8 @@ bool Soldier::IsCoverPointUsable(const GDBHandle& cover, const Vec3& threat)
     constexpr float WidestAngle = 45;
     constexpr float LeastDistance = 3;
     const GameCoverPoint* const point = FindPoint(cover);
-    if (!point || (!point->m_reservedBy.IsNone() && point->m_reservedBy.m_id != m_handle.m_id) ||
+    if (!point || !point->m_active ||
+        (!point->m_reservedBy.IsNone() && point->m_reservedBy.m_id != m_handle.m_id) ||
         !IsInTether(m_coverTetherRegions, point->m_position))
         return false;
     if (!HasTarget() || m_ignoreCoverAngle)

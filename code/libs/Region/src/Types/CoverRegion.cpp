@@ -22,11 +22,10 @@ void ReadBox(CoverRegion& region, const NamedData& node)
 }
 
 // For points that come after the load, which does this for all at once.
-void PublishPoints(CoverRegion& region)
+void PublishPoints()
 {
     GameCoverMgr::DeactivateBlockedPoints();
-    for (GameCoverPoint& point : region.m_lstCoverPoints)
-        GameCoverMgr::GetPointHash().Insert(point.m_position, &point);
+    GameCoverMgr::InsertActivePoints();
 }
 
 void GatherClutter(CoverRegion& region)
@@ -63,7 +62,7 @@ bool CoverRegion::Create(const NamedData* node, GDBHandle* out)
     if (ReadName(*node, "Type") != "Box" || !CreateRegion<CoverRegion>(node, &handle))
         return false;
     if (!IsMadeByTheLoad(*node))
-        PublishPoints(*EntityRef<CoverRegion>(handle).Get());
+        PublishPoints();
     if (out)
         *out = handle;
     return true;
@@ -154,7 +153,7 @@ void CoverRegion::OnLiveEdit(const NamedData& node)
         return;
     ReadBox(*this, node);
     BuildCoverPoints();
-    PublishPoints(*this);
+    PublishPoints();
 }
 
 void CoverRegion::Term()
