@@ -104,6 +104,11 @@ bool HasLineOfSight(const Interactable& offer)
                                    PHYS_ANY, pastHimself);
 }
 
+bool MayFocus(const Interactable& offer)
+{
+    return !offer.m_pfnCanFocus || offer.m_pfnCanFocus(offer.m_pOwner);
+}
+
 // An offer beats an earlier one only when it is both nearer and better faced.
 GDBHandle ChooseOffer()
 {
@@ -114,7 +119,7 @@ GDBHandle ChooseOffer()
     {
         const Interactable& offer = *listed.m_pInteractable;
         float distance;
-        if (!IsInReach(offer, &distance))
+        if (!IsInReach(offer, &distance) || !MayFocus(offer))
             continue;
         const float facing = s_hero.m_forward.Dot((*offer.m_pPosition - s_hero.m_position).Normalized());
         if (facing < 0 && (offer.m_type == IT_TALK || offer.m_type == IT_TRADE))
@@ -187,7 +192,8 @@ void InteractionMgr::SetHero(const Vec3& position, const Vec3& forward, const Ph
 void InteractionMgr::Update()
 {
     const Interactable* const focused = FindInteractable(s_focus);
-    if (float distance; !focused || !IsInReach(*focused, &distance) || !s_hero.m_allowed)
+    if (float distance;
+        !focused || !IsInReach(*focused, &distance) || !MayFocus(*focused) || !s_hero.m_allowed)
         UnfocusCurrent();
     if (!s_hero.m_allowed)
         return;
@@ -221,8 +227,7 @@ void InteractionMgr::Focus(const GDBHandle& handle)
     // Any callback may end the owner, so the offer is looked up anew after each.
     const GDBHandle owner = handle;
     const Interactable* offer = FindInteractable(owner);
-    if (!offer || owner.m_id == s_focus.m_id ||
-        (offer->m_pfnCanFocus && !offer->m_pfnCanFocus(offer->m_pOwner)))
+    if (!offer || owner.m_id == s_focus.m_id || !MayFocus(*offer))
         return;
     UnfocusCurrent();
     if ((offer = FindInteractable(owner)) && offer->m_pfnOnFocus)
