@@ -66,6 +66,7 @@ struct BaseRegion : RegionRecord
     bool m_fromRedSideOnly = false; // through its face at +x
     bool m_flipInsideOutside = false;
     bool m_triggerOnce = false; // it rests once it has been left
+    bool m_firesAtEntry = true; // else its type says when, with NoteFired
     FlitstrideThroughType m_flitstrideThrough = FlitstrideThroughType::AlwaysTrigger;
 
     RegionInsideState m_insideState = RegionInsideState::Inside;
@@ -75,12 +76,19 @@ struct BaseRegion : RegionRecord
     bool m_hasLeft = false; // ever
     bool m_passedThrough = false;
 
+    // Both as they were before a dash was tried out.
+    RegionInsideState m_insideStateBefore = RegionInsideState::Inside;
+    Vec3 m_triggerPositionBefore = {};
+
     static bool Matches(const GDBEntry& entry); // for EntityRef: a region with a shape
 
     void Read(const NamedData& node);
     void SetShape(const NameKey& shape);
     void SetTriggeredBy(const NameKey& trigger); // its text is kept by address
     void Update();
+    void NoteFired() const; // a region that triggers once is not there again after the next checkpoint
+    void BeginDashProbe();
+    void EndDashProbe();
     void DebugDraw() const;
 
     Vec3 GetPosition() const { return m_worldMatrix.GetTranslation(); }

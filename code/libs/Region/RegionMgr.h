@@ -22,8 +22,8 @@ public:
     static float GetStepSeconds();
     static std::int64_t GetStepMilliseconds();
 
-    // The hero's dash. While the probe is on, regions that he enters are only listed; the second marks those
-    // as passed through. The third also ends the probe.
+    // The hero's dash. While the probe is on, regions that he enters are only listed, and afterwards all are
+    // as they were; the second marks the listed ones as passed through. The third also ends the probe.
     static void SetDashProbe(bool on);
     static void PassThroughActivationList();
     static void ClearActivationList();

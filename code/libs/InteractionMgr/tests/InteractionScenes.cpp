@@ -164,4 +164,36 @@ TEST_F(InteractionScene, OfTwoOffersInReachTheNearerAndBetterFacedOneIsTaken)
 
     EXPECT_EQ(GetPromptAt({ 0, 0, -1 }), "GSBP_collct");
     EXPECT_EQ(GetPromptAt({ 0.8f, 0, -1 }), "GSBP_xmn");
+
+    Find<TriggerDialogueRegion>("Ahead")->m_offer.m_pfnCanFocus = [](void*) { return false; };
+    EXPECT_EQ(GetPromptAt({ 0, 0, -1 }), "GSBP_xmn") << "one that refuses is in nobody's way";
+}
+
+TEST_F(InteractionScene, ATalkIsOfferedUntilItWasHad)
+{
+    Offer("Friend", "IT_TALK", Middle).Set("TriggerOnce", "true");
+    EnterYard();
+    constexpr Vec3 BesideHim = { 0, 0, -1 };
+    const auto saveAndLoad = []
+    {
+        MissionMgr::SaveCheckpoint(false);
+        MissionMgr::RestoreTriggeredRegions();
+    };
+
+    for (int walk = 0; walk < 2; ++walk)
+    {
+        EXPECT_EQ(GetPromptAt(BesideHim), "GSBP_talk");
+        GoTo(Away);
+        saveAndLoad();
+    }
+    EXPECT_EQ(GetPromptAt(BesideHim), "GSBP_talk");
+    Press(UseKey);
+    for (int walk = 0; walk < 2; ++walk)
+    {
+        EXPECT_EQ(GetPromptAt(BesideHim), "none");
+        GoTo(Away);
+    }
+    saveAndLoad();
+    EXPECT_FALSE(Exists("Friend"));
+    ForgetSave();
 }

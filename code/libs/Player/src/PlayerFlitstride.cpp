@@ -39,9 +39,8 @@ struct Dash
     Phase m_phase = IDLE;
     EntityRef<Player> m_hero;
     Vec3 m_direction = {};
-    Vec3 m_start = {};
+    Vec3 m_start = {}; // where he stays while he travels: no region sees him on the way
     Vec3 m_goal = {};
-    Vec3 m_waitingPlace = {}; // of his matrix, while he travels
     float m_elapsed = 0;
     float m_rest = 0; // until the next
     std::optional<Vec3> m_viewAtTakeOff;
@@ -230,11 +229,6 @@ void TakeOff(const Vec3& start)
     hero.m_casting.Cancel(hero);
     hero.PostSound("Play_Flitstride");
     PlayDashEffect(hero, "Flitstride_Take_Off");
-
-    // No region sees him on the way. One that has stopped him has been entered already: there he stays.
-    s_dash.m_waitingPlace = PlayerFlitstride::Interrupted ? s_dash.m_goal : start;
-    hero.m_worldMatrix.SetTranslation(s_dash.m_waitingPlace);
-    hero.m_movement.OnTeleported(hero);
     hero.Place();
 }
 
@@ -303,7 +297,7 @@ void PlayerFlitstride::Update()
     if (hero && s_dash.m_phase == Dash::REQUESTED)
         return TakeOff(hero->GetPosition());
     // Death and scripts cut it short.
-    if (!hero || hero->GetState() != PLR_STATE_FLITSTRIDE || hero->GetPosition() != s_dash.m_waitingPlace)
+    if (!hero || hero->GetState() != PLR_STATE_FLITSTRIDE || hero->GetPosition() != s_dash.m_start)
         return End();
     s_dash.m_elapsed += GetFrameSeconds();
     if (s_dash.m_elapsed >= TravelSeconds)

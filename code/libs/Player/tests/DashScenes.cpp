@@ -130,8 +130,12 @@ TEST_F(HeroDashScene, RegionsOnTheWayHaveTheirSay)
     EXPECT_NEAR(DashAt(5), 4, 0.01f);
     EXPECT_EQ(DashAt(10), 0);
     EXPECT_NEAR(DashAt(15), 5, 0.01f);
-    for (const auto& [region, count] :
-         { std::pair("Always", 1), { "Never", 0 }, { "Interrupt", 1 }, { "Beyond", 0 }, { "Before", 0 } })
+    for (const auto& [region, count] : { std::pair("Always", 1),
+                                         { "Never", 0 },
+                                         { "Interrupt", 1 },
+                                         { "Beyond", 0 },
+                                         { "Before", 0 },
+                                         { "Disallow", 0 } })
         EXPECT_EQ(CountHeard(region), count) << region;
     EXPECT_NEAR(PlayerStats::Get().m_dashDistance, 17, 0.05f);
 }
@@ -142,10 +146,19 @@ TEST_F(HeroDashScene, TheRegionThatHeStartsInIsLeftOnceAndOnlyWhenHeReallyGoes)
     LevelData::Node& start = AddEventRegion(m_yard.m_level, "Start", {}, { 20, 3, 2 });
     AddEvent(start, "ON_ENTER", "PlaySFX").Set("SFXName", "In");
     AddEvent(start, "ON_EXIT", "PlaySFX").Set("SFXName", "Out");
+    AddEvent(start, "ON_INSIDE", "PlaySFX").Set("SFXName", "Still in");
     AddTripwire("Disallow", "DISALLOW_FLITSTRIDE", { 5, 0, 5 });
     Enter(m_yard);
-    PlayerFlitstride::Enabled = true;
-    EXPECT_EQ(DashAt(5), 0);
+    PutAt({});
+    int framesInside[2];
+    for (const bool mayTry : { false, true })
+    {
+        PlayerFlitstride::Enabled = mayTry;
+        const int before = CountHeard("Still in");
+        EXPECT_EQ(DashAt(5), 0);
+        framesInside[mayTry] = CountHeard("Still in") - before;
+    }
+    EXPECT_EQ(framesInside[false], framesInside[true]) << "the way that is tried out is no frame";
     EXPECT_EQ(std::pair(CountHeard("In"), CountHeard("Out")), std::pair(1, 0));
     EXPECT_NEAR(DashAt(0), 8, 0.01f);
     EXPECT_EQ(std::pair(CountHeard("In"), CountHeard("Out")), std::pair(1, 1));

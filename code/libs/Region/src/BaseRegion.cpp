@@ -87,8 +87,10 @@ RegionInsideState GetNextState(const BaseRegion& region)
         return RegionInsideState::Outside;
     if (region.m_insideState != RegionInsideState::Outside)
         return region.m_insideState;
-    return !region.m_fromRedSideOnly || CameThroughRedSide(region) ? RegionInsideState::Inside
-                                                                   : RegionInsideState::InsideFromWrongSide;
+    // How a dash has come in was seen when it was tried out.
+    return !region.m_fromRedSideOnly || region.m_passedThrough || CameThroughRedSide(region)
+               ? RegionInsideState::Inside
+               : RegionInsideState::InsideFromWrongSide;
 }
 
 // Also tells the hero's dash what it has met.
@@ -97,10 +99,10 @@ bool MayEnter(BaseRegion& region)
     if (!PlayerMgr::GetCurrentPlayer())
         return true;
     if (region.m_flitstrideThrough == FlitstrideThroughType::InterruptAndTrigger)
-        return PlayerFlitstride::Interrupted = true;
+        PlayerFlitstride::Interrupted = true;
     if (region.m_flitstrideThrough == FlitstrideThroughType::DisallowFlitstride)
-        return PlayerFlitstride::Forbidden = true;
-    if (RegionMgr::IsDashProbeOn())
+        PlayerFlitstride::Forbidden = true;
+    if (RegionMgr::IsDashProbeOn()) // he enters it when he lands, if he goes at all
     {
         RegionMgr::QueueActivation(&region);
         return false;
@@ -116,7 +118,7 @@ void EnterOrLeave(BaseRegion& region, RegionInsideState state)
         if (!region.m_inside && MayEnter(region))
             region.m_inside = region.m_entered = true;
     }
-    else if (region.m_inside && !RegionMgr::IsDashProbeOn()) // he leaves when he lands, if he goes at all
+    else if (region.m_inside && !RegionMgr::IsDashProbeOn())
     {
         region.m_inside = false;
         region.m_left = region.m_hasLeft = true;
@@ -174,14 +176,32 @@ void BaseRegion::Update()
     m_entered = m_left = false;
     if (m_triggerOnce && m_hasLeft)
         return;
-    if (m_attachedTo.m_pText)
+    if (m_attachedTo.m_pText && !RegionMgr::IsDashProbeOn()) // it may be the hero's own
         FollowAttachedEntity(*this);
     if (!RefreshTriggerPosition(*this))
         return EnterOrLeave(*this, RegionInsideState::Outside);
 
     m_insideState = GetNextState(*this);
     EnterOrLeave(*this, m_insideState);
-    if (m_entered && m_triggerOnce)
-        MissionMgr::AddTriggeredRegion(m_name);
+    if (m_entered && m_firesAtEntry)
+        NoteFired();
     m_passedThrough = false;
+}
+
+void BaseRegion::NoteFired() const
+{
+    if (m_triggerOnce)
+        MissionMgr::AddTriggeredRegion(m_name);
+}
+
+void BaseRegion::BeginDashProbe()
+{
+    m_insideStateBefore = m_insideState;
+    m_triggerPositionBefore = m_triggerPosition;
+}
+
+void BaseRegion::EndDashProbe()
+{
+    m_insideState = m_insideStateBefore;
+    m_triggerPosition = m_triggerPositionBefore;
 }

@@ -168,7 +168,13 @@ std::int64_t RegionMgr::GetStepMilliseconds()
 
 void RegionMgr::SetDashProbe(bool on)
 {
-    s_dashProbe = on;
+    if (std::exchange(s_dashProbe, on) == on)
+        return;
+    const auto keepOrRestore = on ? &BaseRegion::BeginDashProbe : &BaseRegion::EndDashProbe;
+    for (int list = 0; list < REGION_LIST_COUNT; ++list)
+        if (list != REGIONS_COVER) // the only ones without a trigger
+            for (RegionRecord* const region : s_lists[list])
+                (static_cast<BaseRegion*>(region)->*keepOrRestore)();
 }
 
 bool RegionMgr::IsDashProbeOn()
@@ -194,7 +200,7 @@ void RegionMgr::PassThroughActivationList()
 void RegionMgr::ClearActivationList()
 {
     s_activations.RemoveAll();
-    s_dashProbe = false;
+    SetDashProbe(false);
 }
 
 bool RegionMgr::IsInRegion(const NameKey& name)

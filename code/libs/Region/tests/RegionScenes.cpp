@@ -144,6 +144,7 @@ TEST_F(RegionScene, ADashIsHeardAfterwardsAndTakesNoTime)
     NotingRegion("A");
     NotingRegion("N").Set("OnFlitstrideThroughType", "NEVER_TRIGGER");
     Region("Gone", "Region_None");
+    Region("Here", "Region_None", Away).Set("EntryDirection", "FromRedSide");
     Region("Stop", "Region_None").Set("OnFlitstrideThroughType", "INTERRUPT_AND_TRIGGER");
     AddEvent(AddEventRegion(m_yard.m_level, "Timer", Away), "ON_ENTER", "PlaySFX")
         .Set("SFXName", "Late")
@@ -154,6 +155,8 @@ TEST_F(RegionScene, ADashIsHeardAfterwardsAndTakesNoTime)
     EXPECT_TRUE(PlayerFlitstride::Interrupted && !PlayerFlitstride::Forbidden);
     EXPECT_FALSE(WasHeard("Late"));
     EXPECT_EQ(TakeNotes(), "");
+    Step();
+    EXPECT_TRUE(RegionMgr::IsInRegion("Here") && !RegionMgr::IsInRegion("Stop"));
     Remove("Gone");
     RegionMgr::PassThroughActivationList();
     RegionMgr::ClearActivationList();

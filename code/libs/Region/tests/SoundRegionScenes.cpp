@@ -7,6 +7,7 @@
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Region/CharacterDialogueRegion.h"
+#include "Region/ConversationRegions.h"
 #include "Region/RegionTriggerHistory.h"
 #include "SampleData/Content/Sounds.h"
 #include "tests/support/Recording.h"
@@ -107,6 +108,20 @@ TEST_F(SoundRegionScene, AConversationWaitsForItsDelayAndItsActors)
     Linger(Middle, 3);
     Linger({ 10, 0, 0 });
     EXPECT_TRUE(CountHeard("Hello") == 1 && !WasHeard("Shout"));
+}
+
+TEST_F(SoundRegionScene, AMissionStartsAConversationWhereverHeIs)
+{
+    Talk("Apart", Middle, "Hello").Set("ExitConversation", "Farewell");
+    Talk("Around", Away, "Shout").Set("TriggerDelay", 1).Set("Enabled", false);
+    EnterWithLines({ "Hello", "Farewell", "Shout" });
+    for (const char* name : { "Apart", "Around" })
+    {
+        TriggerDialogueRegion& region = *Find<TriggerDialogueRegion>(name);
+        region.m_enabled = region.m_startRequested = true;
+        Run(2);
+    }
+    EXPECT_TRUE(CountHeard("Hello") == 1 && CountHeard("Shout") == 1 && !WasHeard("Farewell"));
 }
 
 TEST_F(SoundRegionScene, ASecondVisitHasOtherWordsAndAThirdNone)

@@ -9,9 +9,9 @@
 #include "Npc/FriendMgr.h"
 #include "Physics/SpPortalMgr.h"
 #include "Player/PlayerMgr.h"
+#include "Region/RegionMovies.h"
 #include "Region/RegionTypes.h"
 #include "Region/src/RegionLocal.h"
-#include "Region/RegionMovies.h"
 
 #include <utility>
 
@@ -113,7 +113,7 @@ void POICameraRegion::EndOffer(Player& player)
 {
     m_endTime = NoOffer;
     PlayIconMovie(false);
-    player.m_poi.m_requested = false;
+    player.m_poi = {};
 }
 
 void POICameraRegion::WatchTheLook()
@@ -140,6 +140,7 @@ bool StingCamera::Init(const NamedData& node)
     m_updateListener = node.GetFloat("UpdateListener") != 0;
     m_interruptCombat = node.GetFloat("InterruptCombat") != 0;
     m_optionallyActivated = node.GetFloat("OptionallyActivated") != 0;
+    m_firesAtEntry = false; // in a fight it waits
     return true;
 }
 
@@ -174,6 +175,8 @@ void StingCamera::Start()
     if (!movie)
         return;
     m_playing = true;
+    if (m_inside)
+        NoteFired();
     if (!CeFrontEndMgr::IsMoviePlaying(movie))
         PlayRegionMovie(movie, m_updateListener ? MovieWithListener : MovieOnce);
     ShowIcon(true);

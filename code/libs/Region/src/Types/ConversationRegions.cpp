@@ -6,6 +6,8 @@
 #include "Region/RegionTriggerHistory.h"
 #include "Region/src/RegionLocal.h"
 
+#include <utility>
+
 static constexpr int Companions = 2;
 
 void ConversationRegion::ReadOffer(const NamedData& node)
@@ -14,6 +16,7 @@ void ConversationRegion::ReadOffer(const NamedData& node)
     m_interactionRequired = ReadName(node, "InteractionRequired", "False") != "False";
     if (!m_interactionRequired)
         return;
+    m_firesAtEntry = false;
     m_offer.m_type = InteractionMgr::ParseType(ReadName(node, "InteractionType"));
     m_offer.m_pPosition = m_worldMatrix.GetTranslationAddress();
     m_offer.m_radius = node.GetFloat("Proximity");
@@ -68,6 +71,7 @@ void ActionTriggerRegion::Activate()
         return;
     Play(m_conversation);
     m_activated = true;
+    NoteFired();
     InteractionMgr::UnfocusCurrent();
 }
 
@@ -97,7 +101,7 @@ bool TriggerDialogueRegion::Init(const NamedData& node)
 
 bool TriggerDialogueRegion::CanFocus() const
 {
-    return m_inside && !m_pending && !(m_triggerOnce && m_hasLeft);
+    return m_inside && !m_pending && !(m_triggerOnce && m_started);
 }
 
 void TriggerDialogueRegion::Update()
@@ -105,7 +109,11 @@ void TriggerDialogueRegion::Update()
     if (!m_enabled)
         return;
     BaseRegion::Update();
-    if (!m_interactionRequired && ((m_inside && !m_pending) || m_startRequested))
+    m_hasLeft = false; // m_started is what spends it
+    if (RegionMgr::IsDashProbeOn())
+        return;
+    const bool isAsked = std::exchange(m_startRequested, false);
+    if (!m_interactionRequired && ((m_inside && !m_pending) || isAsked))
         Begin();
     if (!m_inside && m_pending)
         Exit();
@@ -115,9 +123,11 @@ void TriggerDialogueRegion::Update()
 
 void TriggerDialogueRegion::Begin()
 {
+    if (!m_pending && !m_triggerOnce)
+        m_started = false;
     m_elapsedMilliseconds = 0;
     m_timerRunning = true;
-    m_pending = true;
+    m_pending = m_inside; // a mission also starts it for a hero who is elsewhere
     m_currentConversation = m_enterConversation;
     if (!m_useAlternativeOnRespawn)
         return;
@@ -133,6 +143,8 @@ void TriggerDialogueRegion::RunDelay()
         return;
     m_started = PlayIfActorsAreNear(m_currentConversation);
     m_timerRunning = false;
+    if (m_started && m_interactionRequired)
+        NoteFired();
 }
 
 void TriggerDialogueRegion::Exit()
@@ -144,11 +156,9 @@ void TriggerDialogueRegion::Exit()
         m_started = true;
     }
     PlayIfActorsAreNear(m_exitConversation);
-    m_startRequested = false;
     m_pending = false;
     if (!m_triggerOnce)
         m_timerRunning = m_started = false;
-    m_hasLeft = false; // m_started is what spends it
 }
 
 bool TriggerDialogueRegion::PlayIfActorsAreNear(const NameKey& conversation) const

@@ -113,8 +113,8 @@ void EventRegionState::Update()
     if (!m_active || m_removed)
         return;
     BaseRegion::Update();
-    if (std::ranges::all_of(m_events,
-                            [](const EventRecord& event) { return event.m_shot == EventShot::Spent; }))
+    if (RegionMgr::IsDashProbeOn() || std::ranges::all_of(m_events, [](const EventRecord& event)
+                                                          { return event.m_shot == EventShot::Spent; }))
         return;
     if (m_hasSpellEvents)
         UpdateSpellEvents();
