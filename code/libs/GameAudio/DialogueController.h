@@ -94,7 +94,7 @@ public:
     static bool ResolveActor(const NameKey& name, GDBHandle* out);
     static bool AreActorsNearPlayer(float distance, const NameKey& dialogue);
 
-    static void SetLipFlap(bool on); // on at first, and again on the way back to the front end
+    static void SetLipFlap(bool on); // on again with each load, and back in the front end
 
     // The marker's label up to its first "-", in capitals.
     static void MakeSubtitleId(char (&out)[MaxSubtitleId], const char* label);

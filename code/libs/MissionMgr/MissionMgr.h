@@ -15,29 +15,32 @@ struct MissionRecord;
 struct NamedData;
 class PersistentDataChunk;
 
-// What missions ask of the game and the game answers: plain words, set on one side and cleared on the other.
-// Main thread only.
+// What missions ask of the game: plain words. What nobody else answers is forgotten when the game ends. Main
+// thread only.
 struct MissionRequests
 {
-    bool m_pending; // a mission, and perhaps another location, is to be loaded
-    bool m_reload;  // with the location as it was at first
+    // RequestMission asks for a mission, and perhaps another location; Game's playing state loads and clears
+    // it.
+    bool m_pending;
+    bool m_reload; // with the location as it was at first
     char m_mission[256];
     char m_location[256];
 
-    bool m_endOfGame;
-    bool m_missionFailed;
-    bool m_challengeEnded;
-    bool m_saveNow;
-    bool m_openOptions;
-    bool m_loadSave; // also after a film that interrupted a mission
-    bool m_debugPauseOn;
+    // Game's playing state answers these, and clears all but the first.
+    bool m_endOfGame; // from the story's last step and "ContinueLastSave"; cleared by TryQuitChallenge too
+    bool m_missionFailed;  // from TriggerMissionFailed; a load forgets it
+    bool m_challengeEnded; // from the results screen: once more
+    bool m_saveNow;        // from SaveCheckpoint
+    bool m_openOptions;    // from nobody
+    bool m_loadSave;       // from the menus, and after a film that interrupted a mission
+    bool m_debugPauseOn;   // from nobody, as the next
     bool m_debugPauseOff;
 
-    bool m_locationChanges; // the load under way brings another location
-    bool m_musicRestart;
-    bool m_menuClosed;
-    bool m_creditsRequested;
-    bool m_helpOn; // the option; on at start
+    bool m_locationChanges;  // GameLoad tells that a load brings another location; nobody asks
+    bool m_musicRestart;     // Game goes back to a checkpoint; RestoreCheckpointState clears it
+    bool m_menuClosed;       // the character viewer tells; nobody asks
+    bool m_creditsRequested; // from the end of the story; the credits screen clears it, in the front end
+    bool m_helpOn;           // the option, which lasts; on at start
 };
 extern MissionRequests g_missionRequests;
 

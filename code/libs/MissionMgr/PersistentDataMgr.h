@@ -52,8 +52,8 @@ public:
 
     bool GetF32(int index, float* out) const;
     bool GetS32(int index, std::int32_t* out) const;
-    const char* GetString(int index) const; // null in place of false
-    bool GetMat44(int index, Matrix44* out) const;
+    const char* GetString(int index) const;        // null in place of false
+    bool GetMat44(int index, Matrix44* out) const; // also false for what is no place in the world
     bool GetVec3(int index, Vec3* out) const;
 
     std::uint32_t GetSaveSize() const;

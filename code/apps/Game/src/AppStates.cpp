@@ -2,6 +2,7 @@
 
 #include "Audio/AudioManager.h"
 #include "Base/Names.h"
+#include "Base/StreamMgr.h"
 #include "Game/AppStateStack.h"
 #include "Game/FrontEnd.h"
 #include "Game/Game.h"
@@ -20,6 +21,7 @@
 #include "gfx/Gfx.h"
 
 #include <cstdio>
+#include <string>
 
 namespace
 {
@@ -27,6 +29,7 @@ constexpr int ExitFrames = 4; // drawn before a menu or game is taken down, for 
 
 int s_activePad = -1;
 int s_countdown = -1;
+char s_globalData[64]; // its pack, without the ending
 
 void WaitAudioData();
 void LoadGlobalData();
@@ -59,9 +62,8 @@ void LoadGlobalData()
     const char* language = GetCurrentLanguage();
     if (!language)
         ReportMissingData();
-    char name[64];
-    snprintf(name, sizeof name, "frontend~frontend_%s", language);
-    GameLoad::RequestGlobalData(name);
+    snprintf(s_globalData, sizeof s_globalData, "frontend~frontend_%s", language);
+    GameLoad::RequestGlobalData(s_globalData);
     AppStateStack::ReplaceTop(WaitGlobalData);
 }
 
@@ -70,7 +72,11 @@ void WaitGlobalData()
     if (!GameLoad::IsJobDone())
         return;
     if (!GameLoad::HasSucceeded())
+    {
+        if (StreamMgr::HasFile((std::string(s_globalData) + ".bin").c_str()))
+            FATAL("The data file %s.bin is damaged. Please install the game again.", s_globalData);
         ReportMissingData();
+    }
     AppStateStack::ReplaceTop(LoadDeltaGlobalData);
 }
 

@@ -216,6 +216,7 @@ void Game::Teardown()
     RebuildDeferredLists();
     LevelMgr::ClearMission();
     StopLocationManagers();
+    Pfx::SetFadeAmount(0); // the mission may have ended with one, and the menus have effects too
     MemMgr::CheckMissionHeapLeaks();
     // However a challenge has ended: the next write must not take its progress for the story's.
     if (MissionMgr::IsChallengeMode())
@@ -231,7 +232,10 @@ void Game::Shutdown(bool atProgramEnd)
     StopWorldManagers();
     RenderMgr::AddGlobalLights(); // for the front end
     if (!atProgramEnd)
+    {
         GameLoad::CheckLocationHeaps();
+        PauseRequests::Remove("Game::StatePlaying"); // the menus run on the game's clock
+    }
     OnScreenText::Term();
     ClearMissionRequests();
     AmbienceMgr::Term();
@@ -339,6 +343,7 @@ void Game::StopLocationManagers()
 void Game::LoadLocationAndMission(const LocationLoad& load)
 {
     g_game.m_loadedChallenge = load.m_challenge;
+    g_missionRequests.m_missionFailed = false; // it was the last try's
     OnScreenText::HideAll();
 
     // The load may change what the texts point at.
@@ -394,6 +399,7 @@ void Game::SaveProgress(bool writeFile)
 
 void Game::LoadSavedGame()
 {
+    g_missionRequests.m_musicRestart = true;
     SaveMgr::ReadSaveFile(); // a damaged file leaves the progress of this run in place
     const char* location = SaveMgr::GetSavedLocation();
     const char* mission = SaveMgr::GetSavedMission();

@@ -230,10 +230,6 @@ void UpdatePlaying()
         g_game.m_finished = true;
     LoadRequestedChallenge();
 
-    if (std::exchange(requests.m_missionFailed, false))
-        Game::SetState(GAME_MISSION_FAILED);
-    if (std::exchange(requests.m_challengeEnded, false))
-        Game::SetState(GAME_CHALLENGE_RESTART);
     const Player* player = PlayerMgr::GetFirstPlayer();
     if (player && player->m_callbacks.m_busy && PlayerMgr::HoldFlag())
         Game::SetState(GAME_WAIT_FOR_PLAYER);
@@ -251,6 +247,12 @@ void UpdatePlaying()
         Game::LoadSavedGame();
     if (std::exchange(g_frontEndFlow.m_startGame, false))
         Game::StartNewGame();
+
+    // Last, as the other states can wait. A load has forgotten the failure.
+    if (std::exchange(requests.m_missionFailed, false))
+        Game::SetState(GAME_MISSION_FAILED);
+    if (std::exchange(requests.m_challengeEnded, false))
+        Game::SetState(GAME_CHALLENGE_RESTART);
 }
 
 void StatePlaying(StatePhase phase)
@@ -427,9 +429,7 @@ void StateVideoPlayback(StatePhase phase)
     {
         VideoPlayer::Update(false);
         MissionMgr::ShowPendingIntroScreen();
-        if (VideoPlayer::IsPlaying() || VideoPlayer::IsWaitingForAudio())
-            MissionMgr::UpdateSkipMovie();
-        else
+        if (!VideoPlayer::IsPlaying() && !VideoPlayer::IsWaitingForAudio())
             Game::ReturnToPreviousState();
     }
     else
@@ -464,6 +464,7 @@ void StateMissionFailed(StatePhase phase)
     if (now > g_game.m_restartTime + 0.5f)
     {
         Game::SetState(GAME_PLAYING);
+        g_missionRequests.m_musicRestart = true;
         Game::LoadLocationAndMission(WithNeighbours({ .m_pLocation = LevelMgr::GetLocationName(),
                                                       .m_pMission = LevelMgr::GetMissionName(),
                                                       .m_byFileName = true,
@@ -507,7 +508,7 @@ void StateUnlockedSpell(StatePhase phase)
         s_message.ShowAndTrack();
         PlayerMgr::SpellUnlocked() = false;
         AudioManager::PostEventById(SoundStateMenu);
-        AudioManager::PostEventById(SoundSpellUnlocked);
+        AudioManager::PostEventWithCallback(nullptr, AudioManager::GetGlobalObject(), SoundSpellUnlocked);
     }
     else if (phase == STATE_EXIT)
         PauseRequests::Remove("Game::StateUnlockedSpell");

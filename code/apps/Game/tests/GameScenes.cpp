@@ -62,6 +62,13 @@ TEST_F(GameScene, PlaysASecondGameLikeTheFirst)
     EXPECT_LT(pictures[0].GetDifference(pictures[1], 40), 0.01f);
 }
 
+TEST_F(GameScene, TheMenusHaveTheirTimeAlsoAfterAGame)
+{
+    EnterYard();
+    Leave();
+    EXPECT_EQ(GetMillisecondsPassingIn(1), 1000);
+}
+
 TEST_F(GameScene, ThePauseMenuHoldsTheClock)
 {
     EnterYard();
@@ -121,6 +128,7 @@ TEST_F(GameScene, AFailedMissionStartsAgainAfterItsFade)
     g_missionRequests.m_missionFailed = true;
     Run(2.4f);
     EXPECT_EQ(Game::GetState(), GAME_MISSION_FAILED);
+    g_missionRequests.m_missionFailed = true; // a friend has fallen too
     EXPECT_TRUE(RunUntilState(GAME_PLAYING));
     EXPECT_NE(PlayerMgr::GetCurrentPlayer()->m_handle.m_id, hero);
     Step(2);

@@ -1,10 +1,13 @@
 // Whatever is under way when a game is broken off, the next one begins as a fresh one does.
+#include "Audio/AudioManager.h"
 #include "Camera/CameraMgr.h"
 #include "Game/GameSettings.h"
 #include "GameSys/GameTimer.h"
 #include "MenuSceneTest.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Npc/Grimcloak2.h"
+#include "Pfx/Pfx.h"
+#include "Pfx/PfxVB.h"
 #include "Player/PlayerFlitstride.h"
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgr.h"
@@ -70,6 +73,8 @@ protected:
         note("menu blur", screen.m_lut.m_screenBlurTarget);
         note("grading", RenderMgr::GetSettings().m_lut.m_enabled);
         note("look", screen.m_lut.m_activeSlot);
+        note("mix", AudioManager::GetLastEvent());
+        note("effects", 1 - Pfx::GetBuildSlot().m_fadeAmount);
         note("motion blur", screen.m_motionBlur.m_enabled);
         note("grain", screen.m_filmGrain.m_enabled);
         note("hero", Hero().GetState());
@@ -117,6 +122,12 @@ protected:
                   EXPECT_TRUE(RunUntil([] { return g_grimcloakCount > 2; }, 20));
                   Hold(VK_LSHIFT);
                   Run(4);
+              } },
+            { "a scene that hides the effects",
+              []
+              {
+                  GameEventManager::Fire("FadeOut", "0.1");
+                  Run(0.5f);
               } },
             { "cover",
               []

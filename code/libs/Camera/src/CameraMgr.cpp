@@ -36,7 +36,7 @@ struct State
 
     bool m_hudCreated = false;
     Reticule m_reticule;
-    HealthBar m_healthBars[HEALTH_BAR_COUNT];
+    HealthBar m_healthBars[HEALTH_BAR_COUNT] = { {}, { .m_colour = { 39, 128, 196 } } };
 };
 
 CameraList s_cameras;

@@ -5,6 +5,7 @@
 #include "GameAudio/DialogueController.h"
 #include "GameAudio/MusicConductor.h"
 #include "GameAudio/Subtitles.h"
+#include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerMgr.h"
 #include "ceFrontEnd/GameEventManager.h"
 
@@ -232,6 +233,16 @@ TEST_F(DialogueScene, TheSpeakerMovesHisLipsWithHisVoiceUntilACryCutsHimShort)
     Run(1);
     EXPECT_EQ(s_body, "");
     EXPECT_STREQ(Subtitles::GetText(), "HALTING");
+
+    // The scene that has switched them off is cut short.
+    g_missionRequests.m_missionFailed = true;
+    ASSERT_TRUE(RunUntil([] { return !GameDB::GetData(&s_carl); }));
+    s_body.clear();
+    s_carl = GetHandle("Carl");
+    DialogueController::AddEntity(&s_carl, &s_callbacks);
+    Say("Carl", { "Halting" });
+    Run(0.3f);
+    EXPECT_EQ(s_body, "start lips ");
 }
 
 TEST_F(DialogueScene, CompanionsChangeWithCombatAndRestAfterADialogue)

@@ -14,9 +14,9 @@
 #include "Region/RegionMgr.h"
 #include "RenderMgr/RenderMgrComms.h"
 
-#include <cmath>
 #include <cstring>
 #include <optional>
+#include <utility>
 
 namespace
 {
@@ -88,23 +88,9 @@ void WritePlace(PersistentDataChunk& chunk, const char* name, const CheckpointLo
         chunk.SetMat44(chunk.AddMat44(name), character->m_worldMatrix);
 }
 
-// The file may hold any bits, and the physics cannot bear all of them.
-bool IsPlacement(const Matrix44& matrix)
-{
-    constexpr float WorldRadius = 100'000;
-    for (int row = 0; row < 3; ++row)
-        if (!(std::fabs(matrix.GetRow(row).Length() - 1) < 0.1f) || matrix.m[row][3] != 0)
-            return false;
-    return matrix.GetTranslation().Length() < WorldRadius && matrix.m[3][3] == 1;
-}
-
 bool RestorePlace(const PersistentDataChunk& chunk, const char* name, CharacterBody* character)
 {
-    Matrix44 place;
-    if (!character || !chunk.GetMat44(chunk.Find(name), &place) || !IsPlacement(place))
-        return false;
-    character->m_worldMatrix = place;
-    return true;
+    return character && chunk.GetMat44(chunk.Find(name), &character->m_worldMatrix);
 }
 
 void SaveCompanions(PersistentDataChunk& chunk, CheckpointRegion& region)
@@ -132,14 +118,17 @@ void RestoreCompanions(const PersistentDataChunk& chunk)
                 });
 }
 
-void RestoreSound(const PersistentDataChunk& chunk)
+void RestoreSound(const PersistentDataChunk& chunk, bool isRetry)
 {
     if (const std::int32_t event = ReadNumber(chunk, RespawnMusic).value_or(0))
         MusicConductor::SetCurrentMusicEvent(event);
-    if (const auto event = ReadNumber(chunk, RestartMusic); event && g_missionRequests.m_musicRestart)
-        MusicConductor::QueueEvent(*event);
+    if (const std::int32_t event = ReadNumber(chunk, RestartMusic).value_or(0); event && isRetry)
+    {
+        MusicConductor::PostMusicEvent(MusicConductor::GetCurrentMusicEvent()); // new music empties the queue
+        MusicConductor::QueueEvent(event);
+    }
     if (const std::int32_t event = ReadNumber(chunk, ResetSound).value_or(0))
-        AudioManager::PostEventById(event);
+        AudioManager::PostEventWithCallback(nullptr, AudioManager::GetGlobalObject(), event);
 }
 
 // The id is the index of a name in this run of the program, so the name goes with it.
@@ -254,13 +243,16 @@ void MissionMgr::RestoreTriggeredRegions()
         ForEachText(*chunk, RegionCount, RegionStem,
                     [](int, const char* name)
                     {
-                        if (GDBHandle region; FindEntityHandle(&region, name))
+                        // The file may name anything.
+                        if (GDBHandle region;
+                            FindEntityHandle(&region, name) && RegionMgr::FindBaseRegion(&region))
                             GameDB::Terminate(&region);
                     });
 }
 
 void MissionMgr::RestoreCheckpointState()
 {
+    const bool isRetry = std::exchange(g_missionRequests.m_musicRestart, false);
     const PersistentDataChunk* chunk = GetCurrentChunk();
     if (!chunk)
         return;
@@ -268,7 +260,7 @@ void MissionMgr::RestoreCheckpointState()
     if (player && !RestorePlace(*chunk, PlayerPlace, player) && !player->m_keepsPlacement)
         player->PlaceAtStartLocator();
     RestoreCompanions(*chunk);
-    RestoreSound(*chunk);
+    RestoreSound(*chunk, isRetry);
     if (const auto objective = ReadNumber(*chunk, Objective))
         OnScreenText::SetObjective(*objective);
     if (const auto spell = ReadNumber(*chunk, SelectedSpell); spell && player)

@@ -28,7 +28,7 @@ void MissionMgr::DebugSkip()
     for (const GDBEntry& entry : GameDB::GetEntries(RESTYPE_ENTITY))
         if (IsEntityOfType<AnimatedObject>(entry))
             WindToLastSecond(static_cast<AnimatedObject*>(entry.m_pData)->m_pMovie);
-    AudioManager::PostEventById(SoundSkip);
+    AudioManager::PostEventWithCallback(nullptr, AudioManager::GetGlobalObject(), SoundSkip);
 }
 
 void MissionMgr::DebugSetVideoDone()

@@ -1,5 +1,6 @@
 #include "MissionMgr/PersistentDataMgr.h"
 
+#include <cmath>
 #include <cstring>
 #include <iterator>
 #include <utility>
@@ -83,6 +84,16 @@ struct SavedReader
         return Take(strnlen(text, m_rest.size()) + 1) ? text : nullptr;
     }
 };
+
+// The file may hold any bits, and the physics cannot bear all of them.
+bool IsPlacement(const Matrix44& matrix)
+{
+    constexpr float WorldRadius = 100'000;
+    for (int row = 0; row < 3; ++row)
+        if (!(std::fabs(matrix.GetRow(row).Length() - 1) < 0.1f) || matrix.m[row][3] != 0)
+            return false;
+    return matrix.GetTranslation().Length() < WorldRadius && matrix.m[3][3] == 1;
+}
 
 const char* FindName(SavedReader names, std::uint32_t count, std::int32_t wanted)
 {
@@ -222,7 +233,11 @@ const char* PersistentDataChunk::GetString(int index) const
 
 bool PersistentDataChunk::GetMat44(int index, Matrix44* out) const
 {
-    return Read(index, PersistentType::Mat44, out);
+    Matrix44 matrix;
+    const bool isFound = Read(index, PersistentType::Mat44, &matrix) && IsPlacement(matrix);
+    if (isFound)
+        *out = matrix;
+    return isFound;
 }
 
 bool PersistentDataChunk::GetVec3(int index, Vec3* out) const

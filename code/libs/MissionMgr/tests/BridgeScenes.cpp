@@ -36,7 +36,7 @@ TEST_F(BridgeScene, CorwenDrawsTheFireForAWhileEachTimeHeShoots)
     constexpr char TurretName[] = "M7a_A_1_SAXIFEX_TURRET_1";
     Describe("mis_07a_bridge_planting_charges", Corwen, "MARKER_M7a_CorwenBridgeLoc1");
     AddTurret(m_bridge.m_pack, m_bridge.m_level, TurretName, { 0, 0, 38 }, "Player_Dallin");
-    AddSoldier(m_bridge.m_pack, m_bridge.m_level, "Enemy", "Cover", { 0, 0, 25 }, 180);
+    AddSoldier(m_bridge.m_pack, m_bridge.m_level, "Enemy", "Scripted", { 0, 0, 25 }, 180);
     Enter(m_bridge);
     ASSERT_TRUE(Reaches("M07A_STATE_SNIPER"));
     const auto isAimedAt = [&](const char* name)

@@ -1,3 +1,4 @@
+#include "Audio/AudioManager.h"
 #include "GameUtils/OnScreenText.h"
 #include "LevelMgr/SaveMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"
@@ -5,6 +6,7 @@
 #include "Npc/NPC.h"
 #include "RenderMgr/RenderMgrComms.h"
 #include "SampleData/Content/People.h"
+#include "SampleData/Content/Sounds.h"
 
 #include <cstring>
 #include <filesystem>
@@ -104,7 +106,9 @@ protected:
             .Set("PlayerSpawnLocation", "Respawn")
             .SetItems("Companion", { "Friend" })
             .SetItems("Location", { "FriendsPlace" })
-            .SetText("AudioResetEvent", "Reset_Yard");
+            .SetText("AudioResetEvent", "Reset_Yard")
+            .SetText("RestartStateEvent", "Music_Yard");
+        AddLocationSound(yard.m_level);
         AddRegion(yard.m_level, "Tower", "Region_Checkpoint", { -6, 0, 0 });
         yard.Add("Respawn").SetPlace(Respawn, 0);
         yard.Add("FriendsPlace").SetPlace({ 9, 0, 9 }, 0);
@@ -149,6 +153,7 @@ TEST_F(CheckpointScene, OutlastsTheProgram)
 {
     PlayToTheCheckpoint();
     EXPECT_EQ(s_rings, 1);
+    const AkUniqueID mix = AudioManager::GetLastEvent();
     End();
     SaveBytes save = SaveBytes::Read();
     auto values = save.Decode(save.FindChunk(StoryLocations[0].m_pMission));
@@ -165,6 +170,7 @@ TEST_F(CheckpointScene, OutlastsTheProgram)
     EXPECT_LT(Distance(Find<NPC>("Friend")->GetPosition(), { 9, 0, 9 }), 0.1f);
     EXPECT_EQ(RenderMgrComms::GetCurrentRenderInfo(), GameDB::GetNameId("Dusk"));
     EXPECT_TRUE(WasHeard("Reset_Yard"));
+    EXPECT_EQ(AudioManager::GetLastEvent(), mix);
     ListenToTheBell();
     GoTo({ 0, 0, -4 });
     EXPECT_EQ(s_rings, 0);
@@ -177,6 +183,8 @@ TEST_F(CheckpointScene, ARetryGoesBackToTheLastOneAndARestartForgetsThem)
     FailAndRetry();
     EXPECT_LT(GetDistanceTo(Respawn), 0.1f);
     EXPECT_TRUE(!Exists("Bell") && Exists("Gong"));
+    Run(1);
+    EXPECT_EQ(CountHeard("Music_Yard"), 1) << "the music goes on as it was there";
 
     GoTo({ -6, 0, -4 });
     GoTo({ -6.5f, 0, 0.5f });
@@ -188,6 +196,8 @@ TEST_F(CheckpointScene, ARetryGoesBackToTheLastOneAndARestartForgetsThem)
     Step(3);
     EXPECT_LT(GetDistanceTo(Entrance), 0.1f);
     EXPECT_TRUE(Exists("Bell") && Exists("Gong") && !MissionMgr::HasCheckpoint());
+    Run(1);
+    EXPECT_EQ(CountHeard("Music_Yard"), 1);
 }
 
 TEST_F(CheckpointScene, OneThatIsTooLargeLeavesTheLastSave)

@@ -3,6 +3,8 @@
 #include "MissionMgr/Mission.h"
 #include "MissionSceneTest.h"
 #include "Npc/Grimcloak2.h"
+#include "Pfx/Pfx.h"
+#include "Pfx/PfxVB.h"
 #include "Player/PlayerFlitstride.h"
 #include "Region/EventRecord.h"
 #include "Spells/HitMessage.h"
@@ -81,6 +83,7 @@ TEST_F(MissionScene, TheFirstMissionRunsOnceAfterARetryAndEndsTheDemoToo)
     MissionMgr::DebugSkip();
     EXPECT_TRUE(EndsOnTheUpsellScreen());
     EXPECT_EQ(GetState(), "");
+    EXPECT_EQ(Pfx::GetBuildSlot().m_fadeAmount, 0) << "the menu's effects are seen";
 }
 
 TEST_F(MissionScene, AFriendWhoHoldsTheCorridorIsStillThereForTheDoor)

@@ -118,8 +118,6 @@ const PlayedMission Missions[] = {
         pass GR1_STATE_TUTORIAL_SECOND_COVER
         fire CartCameraShake
         state GR1_STATE_TUNNEL
-        fire CartAttack
-        retry
         in M01_REG_B_UpdateWaypoint_1
         in M01_REG_B_UpdateWaypoint_2
         state GR1_STATE_COVER_COMBAT

@@ -197,7 +197,8 @@ TEST_P(CreatureScene, FightsTheHeroAndGoesThroughAllItsMoves)
         {
             lowest = std::min(lowest, std::exchange(GetHero().m_health, health));
             missing.erase(GetMove(*beast));
-            frames = std::exchange(move, GetMove(*beast)) == move ? frames + 1 : 0;
+            const std::string last = std::exchange(move, GetMove(*beast));
+            frames = last == move ? frames + 1 : 0;
             if (frames == 8 && portraits.insert(move).second) // it has come out of the move before
                 TakePortrait(move);
             return missing.empty() && (lowest < health || !GetParam().m_hurtsHero);

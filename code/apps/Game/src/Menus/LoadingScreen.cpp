@@ -46,7 +46,7 @@ void SetHint(CeScreen* screen, const char* text)
 const char* ChooseHint(const char* mission)
 {
     if (!g_frontEndFlow.m_firstLoadHint)
-        return Hints[rand() % HintCount];
+        return Hints[s_lastHint = rand() % HintCount];
     g_frontEndFlow.m_firstLoadHint = false;
     return strcmp(mission, MissionMgr::VideoMission) == 0 ? MissionMgr::GetMissionAfterVideo() : mission;
 }

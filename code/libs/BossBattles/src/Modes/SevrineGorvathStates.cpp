@@ -346,6 +346,7 @@ bool ModeSevrineGorvathShared::PrepareSpell(const Vec3& target, bool isInSight)
         SPELL_USE_ATTACK_POTION,     // ATTACK_POTION
         SPELL_USE_ATTACK_LARGE,      // ATTACK_COVER
     };
+    static_assert(std::size(Uses) == TAUNT - ATTACK);
     m_cast.SetUp(Uses[m_state - ATTACK], &m_spells, m_cast.m_pAnimation);
     if (const char* const cast = ChooseCast(m_cast.m_pSpell->m_use))
         m_cast.m_pAnimation = cast;
@@ -366,6 +367,7 @@ bool ModeSevrineGorvathShared::PrepareSpell(const Vec3& target, bool isInSight)
     case ATTACK_MULTI_1:
     case ATTACK_MULTI_2:
     case ATTACK_MULTI_3:
+        static_assert(std::size(MultiShotCasts) == ATTACK_WALK - ATTACK_MULTI_1);
         m_cast.m_pAnimation = MultiShotCasts[m_state - ATTACK_MULTI_1];
         break;
     case ATTACK_WALK:
@@ -467,6 +469,7 @@ void ModeSevrineGorvathShared::SideStep(BossPhase phase)
 
 const char* ModeSevrineGorvathShared::ChooseSideStep() const
 {
+    static_assert(std::size(SideSteps) == STRAFE - SIDE_STEP_LEFT);
     constexpr int Share = 25; // of 100; where two meet, the second is tried after the first
     const Vec3 from = m_pContext->GetPosition() + BodyHeight;
     const Vec3 right = m_pContext->m_pBoss->m_worldMatrix.GetRow(0);

@@ -22,7 +22,6 @@ constexpr float FacingCosine = 0.9f;
 constexpr float InterruptionSeconds = 2;
 constexpr float OpeningWaitSeconds = 2;
 constexpr float DialogueDelay = 10;
-constexpr Vec3 BarColour = { 39, 128, 196 };
 
 // Each is due when no more than that share of the time is left.
 constexpr struct
@@ -257,19 +256,12 @@ void Unlock(HackDoor& hack, Grimcloak2& unlocker)
         Work(hack, unlocker);
 }
 
-void SetBarVisible(bool visible)
-{
-    HealthBar& bar = CameraMgr::GetHealthBar(HEALTH_BAR_FRIEND);
-    bar.m_visible = visible;
-    bar.m_colour = BarColour;
-}
-
 void Complete(HackDoor& hack)
 {
     if (Grimcloak2* const watcher = GetIdleWatcher(hack))
         watcher->m_scriptedHoldMode = ScriptedHoldMode::ShootRelaxed;
     if (hack.m_barShown)
-        SetBarVisible(false);
+        CameraMgr::GetHealthBar(HEALTH_BAR_FRIEND).m_visible = false;
     hack.m_state = HackDoor::DONE;
     // Last: the mission may answer by ending this entity.
     GameEventManager::Fire(hack.m_pNode->GetText("OnCompletionGameEvent"),
@@ -340,8 +332,8 @@ void HackDoor::ShowHealthBar()
     const Grimcloak2* const unlocker = m_unlocker.Get();
     if (!unlocker)
         return;
-    SetBarVisible(true);
     HealthBar& bar = CameraMgr::GetHealthBar(HEALTH_BAR_FRIEND);
+    bar.m_visible = true;
     bar.SetValue(unlocker->m_health, unlocker->m_maxHealth);
     bar.SetName(m_pNode->GetText("HUDName", "None"));
     m_barShown = true;

@@ -49,6 +49,7 @@ void Speakers::Init()
 {
     s_speakers.Init("DialogueController:m_DialogueEntityList", HEAP_MISSION, 10);
     s_talker = GDBHandle::NoId;
+    s_isLipFlapOn = true; // a scene that was cut short has not switched it on again
     s_areLipsMoving = false;
     s_lastLevel = SilentLevel;
 }

@@ -44,7 +44,7 @@ void RelaxBridgeCompanions()
 
 void OnKillSnipers(const char*, CeScreen*)
 {
-    ForEachEnemy(
+    ForEachHostile(
         [](Grimcloak2& enemy)
         {
             TakeOver(&enemy);

@@ -185,12 +185,12 @@ bool Companions::AreWithHeroIn(const char* region) const
 
 void BlastAt(const char* locator, const Companions& companions, float shake, float seconds)
 {
-    Vec3 point;
-    if (!GetLocatorPosition(locator, &point))
-        return;
-    if (Player* const hero = PlayerMgr::GetCurrentPlayer())
-        hero->GetHit(point);
-    companions.KnockBackFrom(point);
+    if (Vec3 point; GetLocatorPosition(locator, &point))
+    {
+        if (Player* const hero = PlayerMgr::GetCurrentPlayer())
+            hero->GetHit(point);
+        companions.KnockBackFrom(point);
+    }
     CameraMgr::StartShake(shake, seconds);
 }
 
@@ -207,7 +207,7 @@ bool IsAnyNPCInRegion(const char* region)
     return found;
 }
 
-GDBHandle FindNearestNPCAhead(const Grimcloak2& searcher, bool anyHeight)
+GDBHandle FindNearestNPCAhead(const Grimcloak2& searcher, Ahead where)
 {
     constexpr float Below = 1;
     const Vec3 origin = searcher.GetPosition();
@@ -217,8 +217,9 @@ GDBHandle FindNearestNPCAhead(const Grimcloak2& searcher, bool anyHeight)
     {
         const Vec3 way = enemy.GetPosition() - origin;
         const float distance = way.Length();
-        const bool counts = anyHeight ? way.x <= 0 : way.y >= -Below;
-        if (counts && distance <= best && way.Dot(searcher.GetForward()) >= 0)
+        const bool isBelow = where == Ahead::NotBelow && way.y < -Below;
+        const bool isTowardsX = where == Ahead::NotTowardsX && way.x > 0;
+        if (!isBelow && !isTowardsX && distance <= best && way.Dot(searcher.GetForward()) >= 0)
         {
             best = distance;
             nearest = enemy.m_handle;

@@ -54,26 +54,42 @@ struct Companions
     bool AreWithHeroIn(const char* region) const;
 };
 
-// The hero and the companions stagger away from there, unhurt, and the camera shakes for so many seconds.
-// Nothing without the locator.
+// The camera shakes for so many seconds; the hero and the companions stagger away from the locator, if there
+// is one, unhurt.
 void BlastAt(const char* locator, const Companions& companions, float shake, float seconds);
 
 // ---- The enemies: living soldiers of the other side. Scripted characters and companions are none.
 
 // Those that the game has made and not yet freed, less so many companions.
 int CountEnemies(int companions);
-// In the order in which they came.
+// Both in the order in which they came. The first also visits those of the other side whom a script has taken
+// over.
 template<class Visit> // void(Grimcloak2&)
-void ForEachEnemy(Visit visit)
+void ForEachHostile(Visit visit)
 {
     for (TargetEntry& target : TargetMgr::GetTargets(TargetCategory::Evil))
         if (Grimcloak2* const soldier = EntityRef<Grimcloak2>(target.m_handle).Get();
-            soldier && soldier->m_health > 0 && !soldier->IsScripted())
+            soldier && soldier->m_health > 0)
             visit(*soldier);
 }
+template<class Visit>
+void ForEachEnemy(Visit visit)
+{
+    ForEachHostile(
+        [&](Grimcloak2& soldier)
+        {
+            if (!soldier.IsScripted())
+                visit(soldier);
+        });
+}
 bool IsAnyNPCInRegion(const char* region);
-// Not those behind him, nor, unless `anyHeight`, those more than a metre below; with it, none towards +x.
-GDBHandle FindNearestNPCAhead(const Grimcloak2& searcher, bool anyHeight);
+enum class Ahead
+{
+    NotBelow,    // by more than a metre
+    NotTowardsX, // at any height, as the next
+    Anywhere,
+};
+GDBHandle FindNearestNPCAhead(const Grimcloak2& searcher, Ahead where);
 Grimcloak2* GetWaveSoldier(Spawner2Wave* wave, int member);     // null when he is none, or gone
 Grimcloak2* GetSpawnedSoldier(const char* spawner, int member); // of its current wave; likewise
 

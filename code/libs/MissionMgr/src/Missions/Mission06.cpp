@@ -37,7 +37,7 @@ constexpr float UsualTime = -1; // of a text
 
 struct Mission06Record : MissionRecord
 {
-    int m_subState = 0;
+    int m_subState = 0;   // the step; saved as a number, so that new ones need new numbers
     float m_stepTime = 0; // on the scaled clock, as the next
     float m_deathTime = -1;
     int m_textStep = 2;       // 0: the title, 1: the objective

@@ -19,7 +19,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <string>
 
 namespace
 {
@@ -515,8 +514,12 @@ void KillChargeGuards(int charge)
 
 void ShowChargesLeft()
 {
-    BmpFontMgr::SetToken("[NUMBER1]", std::to_string(s_mission.m_explosivesPlaced + 1).c_str(), true);
-    BmpFontMgr::SetToken("[NUMBER2]", std::to_string(Mission07ARecord::Charges).c_str(), true);
+    static char s_planted[12]; // the text shows them from here
+    static char s_all[12];
+    snprintf(s_planted, sizeof s_planted, "%d", s_mission.m_explosivesPlaced + 1);
+    snprintf(s_all, sizeof s_all, "%d", Mission07ARecord::Charges);
+    BmpFontMgr::SetToken("[NUMBER1]", s_planted, true);
+    BmpFontMgr::SetToken("[NUMBER2]", s_all, true);
     MissionMgr::SetObjectiveText("CHP_5_M07A_XCP", 3);
 }
 
@@ -542,6 +545,7 @@ int StatePlantCharge(void*, std::int32_t phase)
     if (phase == STATE_ENTER)
     {
         OnScreenText::Hide(OnScreenText::OBJECTIVE);
+        s_mission.m_chargeSet = false; // the last one's may have come after its sting
         if (s_mission.m_reinforcementsSpawned)
             SetMusicState("CB_Reinforcement_MusicEnd");
         CreateEntities({ ChargeThing(Armed, s_mission.m_explosiveIndex) });

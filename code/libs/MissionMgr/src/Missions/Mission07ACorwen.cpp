@@ -65,7 +65,7 @@ void AimAllAt(const char* name, const GDBHandle* target, bool misses)
             turret->m_targetName = name;
             turret->m_alwaysMiss = misses;
         }
-    ForEachEnemy([=](Grimcloak2& enemy) { enemy.SetForcedTarget(target); });
+    ForEachHostile([=](Grimcloak2& enemy) { enemy.SetForcedTarget(target); });
 }
 
 void DrawFire(Mission07ARecord& mission, const Grimcloak2& corwen)
@@ -127,7 +127,7 @@ GDBHandle ChooseTarget(const Mission07ARecord& mission)
             chosen = enemy.m_handle;
         }
     };
-    ForEachEnemy(compare);
+    ForEachHostile(compare);
     return chosen.IsNone() ? last : chosen;
 }
 

@@ -328,7 +328,7 @@ void AwaitTimeline(const char* emitter, const char* region, int next)
 
 bool TakeGunner(const char* spawner)
 {
-    Grimcloak2* const gunner = IsSpawnerAtWork(spawner) ? nullptr : GetSpawnedSoldier(spawner, 0);
+    Grimcloak2* const gunner = HaveAllCome(spawner) ? GetSpawnedSoldier(spawner, 0) : nullptr;
     if (!gunner)
         return false;
     s_mission.m_gunner = gunner->m_handle;
@@ -526,7 +526,7 @@ int StateSecondArena(void*, std::int32_t phase)
         GoTo(2);
         break;
     case 2:
-        if (IsSpawnerAtWork(Arena) || !TakeRivals(Arena, { BRUNK, TAVISH }))
+        if (!HaveAllCome(Arena) || !TakeRivals(Arena, { BRUNK, TAVISH }))
             break;
         s_mission.m_companions.SetType(GC2_TYPE_COMPANION);
         GoTo(3);
@@ -690,7 +690,7 @@ int StateThirdArena(void*, std::int32_t phase)
         GoTo(1);
         break;
     case 1:
-        if (!IsSpawnerAtWork(First) && TakeRivals(First, { KELRIC }))
+        if (HaveAllCome(First) && TakeRivals(First, { KELRIC }))
             GoTo(2);
         break;
     case 2:
@@ -713,7 +713,7 @@ int StateThirdArena(void*, std::int32_t phase)
         GoTo(4);
         break;
     case 4:
-        if (IsSpawnerAtWork(Second) || !TakeRivals(Second, { TAVISH, BRUNK }))
+        if (!HaveAllCome(Second) || !TakeRivals(Second, { TAVISH, BRUNK }))
             break;
         TakeOverRivals();
         SendTo(GetRival(BRUNK), "M09_LOC_Brunk_Pos_7");

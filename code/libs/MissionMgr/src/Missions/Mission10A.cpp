@@ -15,6 +15,7 @@
 #include "RenderMgr/RenderMgrModel.h"
 #include "Scripts.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <iterator>
@@ -447,10 +448,7 @@ void MakeRoomForWaveA2()
 
 bool AreBeaten(std::initializer_list<const char*> spawners)
 {
-    for (const char* name : spawners)
-        if (!Exists(name) || HasSpawnerMembersLeft(name))
-            return false;
-    return true;
+    return std::ranges::all_of(spawners, IsSpawnerBeaten);
 }
 
 void FightInCorridor(ScriptStep& step)

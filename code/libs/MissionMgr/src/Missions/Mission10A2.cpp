@@ -305,25 +305,12 @@ void FightInCorridor()
     step.GoTo(3);
 }
 
-bool AreDead(std::initializer_list<const char*> spawners)
-{
-    return std::ranges::all_of(spawners,
-                               [](const char* name)
-                               {
-                                   const Spawner2* const spawner = FindSpawner(name);
-                                   return spawner && spawner->IsCurrentWaveDead();
-                               });
-}
-
 void ReachHall()
 {
     ScriptStep& step = s_mission.m_step;
-    if (!step.Has(CORRIDOR_WON) &&
-        AreDead({ "M10A_SPAWN_D_1", "M10A_SPAWN_D_1_Reinforce", "M10A_SPAWN_D_2" }))
-    {
-        step.Once(CORRIDOR_WON);
+    if (IsSpawnerDead("M10A_SPAWN_D_1") && IsSpawnerDead("M10A_SPAWN_D_1_Reinforce") &&
+        IsSpawnerDead("M10A_SPAWN_D_2") && step.Once(CORRIDOR_WON))
         SetMusicState("CorridorDCombat_End");
-    }
     if (!IsHeroIn("M10A_REG_E_EnteredHall") &&
         !(IsHeroIn("M10A_REG_E_PossibleToSeeHall") && IsLocatorOnScreen("M10A_LOC_E_CanSeeHall", 1, 1)))
         return;
@@ -421,7 +408,7 @@ void EndHall()
 void WinHall()
 {
     ScriptStep& step = s_mission.m_step;
-    if (!IsGroundClear() || (step.Has(HALL_LURE) && !AreDead({ Ambush })))
+    if (!IsGroundClear() || (step.Has(HALL_LURE) && !IsSpawnerDead(Ambush)))
     {
         if (!IsHeroIn("M10A_REG_E_NearDoorHack"))
             return;
@@ -526,7 +513,7 @@ void AimTobbin()
         return;
     if (!tobbin->HasTarget())
     {
-        const GDBHandle nearest = FindNearestNPCAhead(*tobbin, false);
+        const GDBHandle nearest = FindNearestNPCAhead(*tobbin, Ahead::NotBelow);
         if (nearest.IsNone())
             return Shoot(tobbin, false);
         tobbin->SetForcedTarget(&nearest);

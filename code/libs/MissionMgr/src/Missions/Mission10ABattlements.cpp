@@ -28,14 +28,6 @@ Spawner2* FindSpawner(const char* name)
     return EntityRef<Spawner2>::Find(name).Get();
 }
 
-// It has sent all that its current wave has.
-bool IsFullySpawned(const char* name)
-{
-    const Spawner2* const spawner = FindSpawner(name);
-    return spawner &&
-           (spawner->IsFinished() || (spawner->m_pCurrentWave && spawner->m_pCurrentWave->IsFullySpawned()));
-}
-
 // ---- The fight along the battlements
 
 enum Battlements // once each
@@ -75,9 +67,8 @@ struct Fight
     {
         for (int i = 0; i < std::ssize(Nests); ++i)
         {
-            const Spawner2* const nest = FindSpawner(Nests[i].m_pSpawner);
             const bool counts = i != 0 || !m_step.Has(FAR_SIDE_STARTED);
-            if (counts && nest && nest->IsCurrentWaveDead() && m_step.Once(NEST_MUSIC + i))
+            if (counts && IsSpawnerDead(Nests[i].m_pSpawner) && m_step.Once(NEST_MUSIC + i))
                 SetMusicState(Nests[i].m_pMusic);
         }
     }
@@ -94,7 +85,7 @@ struct Fight
         constexpr char Reinforcement[] = "M10A_SPAWN_B1_1_Reinforce";
         const char* const first = GetFirstSpawner();
         const int enemies = m_mission.CountEnemies();
-        if (IsFullySpawned(first) && enemies >= 0 && enemies <= 3 && m_step.Once(FIRST_REINFORCED))
+        if (HaveAllCome(first) && enemies >= 0 && enemies <= 3 && m_step.Once(FIRST_REINFORCED))
         {
             CreateEntities({ Reinforcement });
             m_mission.PlayTrail(16);
@@ -102,8 +93,7 @@ struct Fight
         if (!m_step.Has(FIRST_ALLEY_CLEARED))
             m_mission.UpdateCorridorCover("M10A_REG_A_EnemyProximityTest_2", "LOC_COVER_HL_Tobbin_1",
                                           "LOC_COVER_HR_Velmira_1");
-        if (m_step.Has(FIRST_REINFORCED) && Exists(first) && !HasSpawnerMembersLeft(first) &&
-            Exists(Reinforcement) && !HasSpawnerMembersLeft(Reinforcement) &&
+        if (m_step.Has(FIRST_REINFORCED) && IsSpawnerBeaten(first) && IsSpawnerBeaten(Reinforcement) &&
             m_step.Once(FIRST_ALLEY_CLEARED))
         {
             ClearFirstAlley();
@@ -359,6 +349,9 @@ struct Siege
 
     void SendWaves(float progress)
     {
+        constexpr char Second[] = "M10A_SPAWN_HACK_2";
+        constexpr char Third[] = "M10A_SPAWN_HACK_3";
+        const auto isLeft = [](const char* name) { return Exists(name) && !IsSpawnerBeaten(name); };
         if (progress > 0.15f && m_step.Once(HACK_BEGUN))
         {
             KillEntities({ "M10A_OBJ_2a" });
@@ -366,7 +359,7 @@ struct Siege
             m_mission.PlayTrail(3);
             CreateEntities({ "M10A_SPAWN_HACK_1" });
             m_mission.PlayTrail(6);
-            CreateEntities({ "M10A_SPAWN_HACK_2" });
+            CreateEntities({ Second });
             m_step.GoTo(2); // for its time
         }
         if (m_step.Has(HACK_BEGUN) && m_step.GetSeconds() > 5 && m_step.Once(FIRST_TRAIL))
@@ -377,14 +370,14 @@ struct Siege
         if (progress > 0.62f && m_step.Once(COVER_MOVED))
         {
             LetTobbinFire(false);
-            const bool isSecondLeft = HasSpawnerMembersLeft("M10A_SPAWN_HACK_2");
+            const bool isSecondLeft = isLeft(Second);
             SendTobbinToCover(isSecondLeft ? 3 : 2);
             Set(THIRD_WAVE_PENDING, isSecondLeft);
         }
-        if (m_step.Has(THIRD_WAVE_PENDING) && !HasSpawnerMembersLeft("M10A_SPAWN_HACK_2"))
+        if (m_step.Has(THIRD_WAVE_PENDING) && !isLeft(Second))
         {
             Set(THIRD_WAVE_PENDING, false);
-            if (HasSpawnerMembersLeft("M10A_SPAWN_HACK_3"))
+            if (isLeft(Third))
                 SendTobbinToCover(2);
         }
         if (progress > 0.69f && !m_step.Has(WALL_BLOWN))
@@ -396,7 +389,7 @@ struct Siege
             BlastAt("M10A_LOC_B_POI", {}, 0.4f, 0.3f);
             PlayScreenMovie("06_wall_blow_out_ETL");
             SetNavJoinState(true, "NavJoin_Pt2c_Pt2b");
-            CreateEntities({ "M10A_SPAWN_HACK_3" });
+            CreateEntities({ Third });
             KillEntities({ "M10A_REG_E_NoFlitstride_4" });
         }
     }
@@ -432,7 +425,7 @@ struct Siege
         if (m_step.Has(TOBBIN_FIRES) && m_tobbin)
         {
             if (GDBHandle target; !m_tobbin->HasTarget())
-                if (target = FindNearestNPCAhead(*m_tobbin, false); !target.IsNone())
+                if (target = FindNearestNPCAhead(*m_tobbin, Ahead::NotBelow); !target.IsNone())
                     m_tobbin->SetForcedTarget(&target);
             Shoot(m_tobbin, true);
         }
@@ -508,7 +501,7 @@ int CountDoorGuards(Mission10ARecord& mission, int group)
     {
         Guard& guard = mission.m_guards[i];
         const std::string name = GetGuardSpawner(i);
-        if (guard == Guard::Pending && IsFullySpawned(name.c_str()))
+        if (guard == Guard::Pending && HaveAllCome(name.c_str()))
             guard = Guard::Alive;
         if (guard == Guard::Alive)
         {

@@ -265,7 +265,7 @@ void Mission10BRecord::AimCompanion(Grimcloak2* companion) const
         return;
     if (!companion->HasTarget())
     {
-        const GDBHandle nearest = FindNearestNPCAhead(*companion, true);
+        const GDBHandle nearest = FindNearestNPCAhead(*companion, Ahead::NotTowardsX);
         if (nearest.IsNone())
             return Shoot(companion, false);
         companion->SetForcedTarget(&nearest);

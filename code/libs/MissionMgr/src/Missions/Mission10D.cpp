@@ -90,19 +90,6 @@ void Clear(std::initializer_list<const char*> spawners)
             spawner->KillCurrentWaveMembers(false);
 }
 
-bool IsMemberDead(const char* name, int member)
-{
-    const Spawner2* const spawner = FindSpawner(name);
-    return spawner && (spawner->IsFinished() ||
-                       (spawner->m_pCurrentWave && spawner->m_pCurrentWave->IsMemberDead(member)));
-}
-
-bool IsBeaten(const char* name)
-{
-    const Spawner2* const spawner = FindSpawner(name);
-    return spawner && spawner->IsCurrentWaveDead();
-}
-
 bool IsAnyHurt(const char* name)
 {
     const Spawner2* const spawner = FindSpawner(name);
@@ -181,7 +168,7 @@ void ShootFromCover(Grimcloak2& tobbin)
     if (!tobbin.IsHiddenInCover())
         return;
     if (!s_mission.m_tobbinShoots)
-        if (const GDBHandle target = FindNearestNPCAhead(tobbin, false); !target.IsNone())
+        if (const GDBHandle target = FindNearestNPCAhead(tobbin, Ahead::Anywhere); !target.IsNone())
         {
             tobbin.SetForcedTarget(&target);
             Shoot(&tobbin, true);
@@ -271,6 +258,7 @@ void BeginDuel()
             return;
         fighter->SetType(GC2_TYPE_COVER);
         fighter->m_invulnerable = true;
+        fighter->m_targetWeight = 0; // nobody else shoots at them
         fighter->SetForcedTarget(other ? &other->m_handle : nullptr);
         KeepToCoverIn(fighter, tether);
     };
@@ -317,15 +305,15 @@ void FightFirstGroups(ScriptStep& step)
     }
     if (const Spawner2* const first = FindSpawner(First))
     {
-        if (!IsSpawnerAtWork(First) && step.Once(START_MUSIC))
+        if (HaveAllCome(First) && step.Once(START_MUSIC))
             SetMusicState("StepsCombat_Start");
         if (first->GetCurrentWaveRemainingFraction() < 0.51f && step.Once(FIRST_REINFORCED))
             Order({ "Flitstride_7_ETL", "Flitstride_8_ETL" }, { "M10D_SPAWN_A_1_Reinforce" });
         if (IsMemberDead(First, 2) && step.Once(FIFTH_SENT))
             Order({ "Flitstride_3_ETL" }, { "M10D_SPAWN_A_5" });
     }
-    if (step.Has(FIFTH_SENT) && IsBeaten(First) && IsBeaten("M10D_SPAWN_A_1_Reinforce") &&
-        Exists("M10D_SPAWN_A_5") && !HasSpawnerMembersLeft("M10D_SPAWN_A_5") && step.Once(SIXTH_SENT))
+    if (step.Has(FIFTH_SENT) && IsSpawnerDead(First) && IsSpawnerDead("M10D_SPAWN_A_1_Reinforce") &&
+        IsSpawnerBeaten("M10D_SPAWN_A_5") && step.Once(SIXTH_SENT))
         CreateEntities({ "M10D_SPAWN_A_6" });
     if (!IsHeroIn("M10D_REG_A_SpawnEnemies_2"))
         return;
@@ -385,8 +373,9 @@ void BeginFinalPhase()
 void FightLastGroups(ScriptStep& step)
 {
     constexpr float CatchUp = 4;
-    if (!s_mission.m_finalPhase && CountEnemiesWithGorvath() < 2 && !IsSpawnerAtWork("M10D_SPAWN_A_4") &&
-        !IsSpawnerAtWork("M10D_SPAWN_A_7"))
+    const auto haveCome = [](const char* spawner) { return !Exists(spawner) || HaveAllCome(spawner); };
+    if (!s_mission.m_finalPhase && CountEnemiesWithGorvath() < 2 && haveCome("M10D_SPAWN_A_4") &&
+        haveCome("M10D_SPAWN_A_7"))
         BeginFinalPhase();
     if (TakeRegion("M10D_REG_KillTheLastGrimcloaks"))
         Clear({ "M10D_SPAWN_A_7" });
@@ -509,6 +498,8 @@ void LoadState(void*)
     s_mission.m_checkpointReached = LoadNumber(s_mission, CheckpointVariable) != 0;
     s_mission.m_states.SetState(M10D_STATE_FIGHT_DOWN_STEPS);
     GiveStorySpells();
+    if (Player* const hero = PlayerMgr::GetCurrentPlayer())
+        hero->m_targetBias = 1;
     CreateEntities({ Velmira });
 }
 

@@ -55,6 +55,7 @@ struct Mission11BRecord : MissionRecord
 {
     ScriptStep m_step;
     bool m_enters[SPIRIT_COUNT] = {};
+    bool m_letGo[SPIRIT_COUNT] = {};
     bool m_endRequested = false;
     float m_endTime = 0; // of its beginning
 };
@@ -142,7 +143,7 @@ void UpdateSpirit(int index, const Player& hero)
     if (std::exchange(s_mission.m_enters[index], false))
         SendSpirit(*npc, spirit);
     // At the very end he turns to his way.
-    if (spirit.m_facesHero && npc->m_tetherToActivePlayer)
+    if (spirit.m_facesHero && !s_mission.m_letGo[index])
         FaceHero(*npc, hero);
     if (GameEffect* const ghost = EntityRef<GameEffect>::Find(spirit.m_pEffect).Get())
     {
@@ -156,6 +157,7 @@ void UpdateSpirit(int index, const Player& hero)
 
 void LetGo(int spirit)
 {
+    s_mission.m_letGo[spirit] = true;
     if (PathFollowNPC* const npc = GetSpirit(spirit))
     {
         npc->m_pathType = PathType::OneWay;

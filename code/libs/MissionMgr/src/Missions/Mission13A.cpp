@@ -161,8 +161,10 @@ void WatchSpawners()
         }
         else if (group.IsActive())
         {
-            if (fights && std::exchange(group.m_wave, spawner->m_currentWaveIndex) != group.m_wave &&
-                i == A1 && group.m_wave == 1)
+            const int lastWave = group.m_wave;
+            if (fights)
+                group.m_wave = spawner->m_currentWaveIndex;
+            if (i == A1 && group.m_wave == 1 && group.m_wave != lastWave)
                 FreeVelmira();
             group.m_done = !fights;
         }

@@ -33,7 +33,6 @@ constexpr char FirstGuards[] = "M01_SPAWN_B_Guard_1";
 constexpr char CartGuards[] = "M01_SPAWN_B_Guard_2";
 constexpr char LastGuards[] = "M01_SPAWN_C_Guard_1";
 constexpr char StateAfterDoor[] = "M01StateAfterHackDoor";
-constexpr char CartPassed[] = "M01GuardCartPassed";
 constexpr float DialoguePatience = 10;
 constexpr float UsualTime = BankRecord::UsualTime;
 
@@ -724,7 +723,7 @@ int StateCoverCombat(void*, std::int32_t phase)
         step.GoTo(4);
         break;
     case 4:
-        if (IsSpawnerAtWork(LastGuards))
+        if (!HaveAllCome(LastGuards))
             break;
         SendSearchers();
         step.GoTo(5);
@@ -770,7 +769,6 @@ void SaveState(void* owner)
 {
     MissionCommon::SaveState(owner);
     SaveNumber(s_mission, StateAfterDoor, s_mission.m_stateAfterDoor);
-    SaveNumber(s_mission, CartPassed, s_mission.m_cartAttackDone || s_mission.m_cartAttackMissed);
 }
 
 // What led him there does not happen again: the guards come, and he finds his way open.
@@ -789,7 +787,8 @@ void LoadState(void* owner)
     MissionCommon::LoadState(owner);
     if (LoadNumber(s_mission, StateAfterDoor) == GR1_STATE_TUTORIAL_SECOND_COVER)
         s_mission.m_stateAfterDoor = GR1_STATE_TUTORIAL_SECOND_COVER;
-    s_mission.m_cartAttackMissed = LoadNumber(s_mission, CartPassed) != 0; // it does not come again
+    // What sends it has passed.
+    s_mission.m_cartAttackMissed = s_mission.m_states.m_currentState == GR1_STATE_TUNNEL;
     s_mission.FindCast();
     RestoreCaverns(s_mission.m_states.m_currentState);
 }

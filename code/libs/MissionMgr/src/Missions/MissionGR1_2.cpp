@@ -207,11 +207,9 @@ bool IsShieldLessonOver()
 // One guard lights the cavern, unless he has fallen before. False until he is there.
 bool SendLight()
 {
-    Spawner2* const spawner = EntityRef<Spawner2>::Find(BridgeGuards).Get();
     Grimcloak2* const guard = GetSpawnedSoldier(BridgeGuards, 2);
     if (!guard || guard->m_health <= 0)
-        return !spawner || spawner->IsFinished() ||
-               (spawner->m_pCurrentWave && spawner->m_pCurrentWave->IsMemberDead(2));
+        return IsMemberDead(BridgeGuards, 2);
     if (guard->IsFlitstriding())
         return false;
     GDBHandle target;

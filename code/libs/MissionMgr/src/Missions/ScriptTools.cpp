@@ -183,23 +183,36 @@ bool IsSpawnerFinished(const char* name)
     return spawner && spawner->IsFinished();
 }
 
+bool IsSpawnerBeaten(const char* name)
+{
+    const Spawner2* const spawner = EntityRef<Spawner2>::Find(name).Get();
+    return spawner && spawner->GetRemainingCount() == 0;
+}
+
+bool HaveAllCome(const char* name)
+{
+    const Spawner2* const spawner = EntityRef<Spawner2>::Find(name).Get();
+    return spawner &&
+           (spawner->IsFinished() || (spawner->m_pCurrentWave && spawner->m_pCurrentWave->IsFullySpawned()));
+}
+
+bool IsSpawnerDead(const char* name)
+{
+    const Spawner2* const spawner = EntityRef<Spawner2>::Find(name).Get();
+    return spawner && spawner->IsCurrentWaveDead();
+}
+
 bool IsSpawnerGone(const char* name)
 {
     const Spawner2* const spawner = EntityRef<Spawner2>::Find(name).Get();
     return spawner && spawner->IsCurrentWaveGone();
 }
 
-bool IsSpawnerAtWork(const char* name)
+bool IsMemberDead(const char* name, int member)
 {
     const Spawner2* const spawner = EntityRef<Spawner2>::Find(name).Get();
-    return spawner && !spawner->IsFinished() &&
-           !(spawner->m_pCurrentWave && spawner->m_pCurrentWave->IsFullySpawned());
-}
-
-bool HasSpawnerMembersLeft(const char* name)
-{
-    const Spawner2* const spawner = EntityRef<Spawner2>::Find(name).Get();
-    return spawner && spawner->GetRemainingCount() > 0;
+    return spawner && (spawner->IsFinished() ||
+                       (spawner->m_pCurrentWave && spawner->m_pCurrentWave->IsMemberDead(member)));
 }
 
 void KillSpawners(std::initializer_list<const char*> spawners)

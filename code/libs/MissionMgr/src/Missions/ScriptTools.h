@@ -74,11 +74,15 @@ void SetTargetEnabled(const GDBHandle& entity, bool on);
 
 // ---- Spawners
 
-// Each is false without such a spawner.
+// Each is false without such a spawner. Where a missing one counts as done, the caller says `!Exists(...)
+// ||`.
 bool IsSpawnerFinished(const char* spawner);
-bool IsSpawnerGone(const char* spawner);         // nobody of its current wave is left, or it is finished
-bool IsSpawnerAtWork(const char* spawner);       // not all of its current wave have come
-bool HasSpawnerMembersLeft(const char* spawner); // of all its waves, the ones to come too
+bool IsSpawnerBeaten(const char* spawner); // nobody is left of all its waves, the ones to come included
+// Of its current wave. A finished spawner has none, and is past all of these.
+bool HaveAllCome(const char* spawner);
+bool IsSpawnerDead(const char* spawner);
+bool IsSpawnerGone(const char* spawner); // nor does anybody lie about
+bool IsMemberDead(const char* spawner, int member);
 // Sends its soldiers home, and ends it.
 void KillSpawners(std::initializer_list<const char*> spawners);
 
