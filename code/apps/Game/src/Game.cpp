@@ -32,6 +32,7 @@
 #include "GameAudio/Subtitles.h"
 #include "GameDB/GameDB.h"
 #include "GameSys/GameTimer.h"
+#include "GameSys/Input.h"
 #include "GameUtils/ItemList.h"
 #include "GameUtils/OnScreenText.h"
 #include "InteractionMgr/InteractionMgr.h"
@@ -234,7 +235,9 @@ void Game::Shutdown(bool atProgramEnd)
     if (!atProgramEnd)
     {
         GameLoad::CheckLocationHeaps();
-        PauseRequests::Remove("Game::StatePlaying"); // the menus run on the game's clock
+        // The menus run on the game's clock, but keep the keys.
+        PauseRequests::Remove("Game::StatePlaying");
+        Input::SetContext(INPUT_CONTEXT_MENU);
     }
     OnScreenText::Term();
     ClearMissionRequests();
