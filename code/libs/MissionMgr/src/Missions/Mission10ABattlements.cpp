@@ -349,9 +349,6 @@ struct Siege
 
     void SendWaves(float progress)
     {
-        constexpr char Second[] = "M10A_SPAWN_HACK_2";
-        constexpr char Third[] = "M10A_SPAWN_HACK_3";
-        const auto isLeft = [](const char* name) { return Exists(name) && !IsSpawnerBeaten(name); };
         if (progress > 0.15f && m_step.Once(HACK_BEGUN))
         {
             KillEntities({ "M10A_OBJ_2a" });
@@ -359,7 +356,7 @@ struct Siege
             m_mission.PlayTrail(3);
             CreateEntities({ "M10A_SPAWN_HACK_1" });
             m_mission.PlayTrail(6);
-            CreateEntities({ Second });
+            CreateEntities({ "M10A_SPAWN_HACK_2" });
             m_step.GoTo(2); // for its time
         }
         if (m_step.Has(HACK_BEGUN) && m_step.GetSeconds() > 5 && m_step.Once(FIRST_TRAIL))
@@ -370,14 +367,14 @@ struct Siege
         if (progress > 0.62f && m_step.Once(COVER_MOVED))
         {
             LetTobbinFire(false);
-            const bool isSecondLeft = isLeft(Second);
+            const bool isSecondLeft = HasSpawnerMembersLeft("M10A_SPAWN_HACK_2");
             SendTobbinToCover(isSecondLeft ? 3 : 2);
             Set(THIRD_WAVE_PENDING, isSecondLeft);
         }
-        if (m_step.Has(THIRD_WAVE_PENDING) && !isLeft(Second))
+        if (m_step.Has(THIRD_WAVE_PENDING) && !HasSpawnerMembersLeft("M10A_SPAWN_HACK_2"))
         {
             Set(THIRD_WAVE_PENDING, false);
-            if (isLeft(Third))
+            if (HasSpawnerMembersLeft("M10A_SPAWN_HACK_3"))
                 SendTobbinToCover(2);
         }
         if (progress > 0.69f && !m_step.Has(WALL_BLOWN))
@@ -389,7 +386,7 @@ struct Siege
             BlastAt("M10A_LOC_B_POI", {}, 0.4f, 0.3f);
             PlayScreenMovie("06_wall_blow_out_ETL");
             SetNavJoinState(true, "NavJoin_Pt2c_Pt2b");
-            CreateEntities({ Third });
+            CreateEntities({ "M10A_SPAWN_HACK_3" });
             KillEntities({ "M10A_REG_E_NoFlitstride_4" });
         }
     }

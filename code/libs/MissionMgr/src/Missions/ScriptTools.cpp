@@ -183,10 +183,15 @@ bool IsSpawnerFinished(const char* name)
     return spawner && spawner->IsFinished();
 }
 
-bool IsSpawnerBeaten(const char* name)
+bool HasSpawnerMembersLeft(const char* name)
 {
     const Spawner2* const spawner = EntityRef<Spawner2>::Find(name).Get();
-    return spawner && spawner->GetRemainingCount() == 0;
+    return spawner && spawner->GetRemainingCount() > 0;
+}
+
+bool IsSpawnerBeaten(const char* name)
+{
+    return Exists(name) && !HasSpawnerMembersLeft(name);
 }
 
 bool HaveAllCome(const char* name)

@@ -74,10 +74,11 @@ void SetTargetEnabled(const GDBHandle& entity, bool on);
 
 // ---- Spawners
 
-// Each is false without such a spawner. Where a missing one counts as done, the caller says `!Exists(...)
-// ||`.
+// Each is false without such a spawner: where a missing one counts as done, the caller asks `Exists` too.
 bool IsSpawnerFinished(const char* spawner);
-bool IsSpawnerBeaten(const char* spawner); // nobody is left of all its waves, the ones to come included
+// Of all its waves, the ones to come too. A missing spawner has nobody left, and is not beaten either.
+bool HasSpawnerMembersLeft(const char* spawner);
+bool IsSpawnerBeaten(const char* spawner);
 // Of its current wave. A finished spawner has none, and is past all of these.
 bool HaveAllCome(const char* spawner);
 bool IsSpawnerDead(const char* spawner);
