@@ -73,6 +73,7 @@ public:
         Layer& Flipbook(int columns, int rows);                    // once over its life, blended
         Layer& Soft(float distance);                               // into what is behind it
         Layer& OverScene();                                        // nothing hides it, not even fog
+        Layer& AwayFrom(float distance); // the camera: nearer ones would fill the picture, and are left out
         Layer& With(std::uint32_t layerFlags);
         // `owner` is PFX_LIGHT_OF_EMITTER or PFX_LIGHT_OF_PARTICLE. The range is in sizes of its particles.
         Layer& Light(PfxLightFlags owner, std::uint32_t colour, float intensity, float range);

@@ -1,3 +1,4 @@
+#include "SampleData/Content/Spells.h"
 #include "SampleData/Content/Things.h"
 #include "SampleData/Formats/ScreenWriter.h"
 #include "Vfx/tests/EffectSceneTest.h"
@@ -143,9 +144,28 @@ TEST_F(EffectLookScene, AWallHidesAFlare)
     EnterYard();
     Settle();
     Look({ -3, 2, -6 }, { 0, 1, 0 });
-    EXPECT_GT(GetGlare("flare"), 0.02f);
+    EXPECT_GT(GetGlare("flare"), 0.003f);
     Look({ 3, 2, -6 }, { 0, 1, 0 });
     EXPECT_EQ(GetGlare("flare hidden"), 0);
+}
+
+TEST_F(EffectLookScene, ABoltThatBurstsBesideTheCameraDoesNotFillThePicture)
+{
+    AddSpells(m_yard.m_pack, m_yard.m_level);
+    DefineEffect(m_yard.m_level, "Splash", "spell_splash", true, 0xFF50FF40);
+    constexpr Vec3 Eyes = { 0, 1.5f, -6 };
+    EnterYard(Eyes, Eyes + Vec3{ 0, 0, 1 });
+    Settle();
+    const ScreenPicture before = TakePicture("burst none");
+    for (const auto& [distance, isSeen] : { std::pair(0.5f, false), { 4.0f, true } })
+    {
+        Spawn("Splash", Eyes + Vec3{ 0, 0, distance });
+        Step(3);
+        const float changed = TakePicture("burst at " + std::to_string(distance)).GetDifference(before, 40);
+        EXPECT_LT(changed, 0.1f) << distance;
+        EXPECT_TRUE(!isSeen || changed > 0.002f);
+        Run(2);
+    }
 }
 
 TEST_F(EffectLookScene, AFrameHasAHundredFlareSprites)

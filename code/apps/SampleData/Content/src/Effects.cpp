@@ -90,7 +90,7 @@ EffectData MakeSparks()
     EffectData sparks;
     AddSparks(sparks).Burst(30).Life(0.3f, 0.7f).Velocity({ 0, 1.5f, 0 }, { 3, 2.5f, 3 }).Drag(1.5f).Gravity(0.8f);
     sparks.AddLayer("fx_glow").Burst(1).Life(0.2f).Size(0.9f).Colour(0xFFFFD090).Fade(0, 0)
-        .Light(PFX_LIGHT_OF_PARTICLE, 0xFFD0A0, 1.2f, 2.5f);
+        .AwayFrom(2.7f).Light(PFX_LIGHT_OF_PARTICLE, 0xFFD0A0, 1.2f, 2.5f);
     return sparks;
 }
 
@@ -105,10 +105,10 @@ EffectData MakeDust()
 EffectData MakeBolt()
 {
     EffectData bolt;
-    bolt.AddLayer("fx_glow").Rate(40).Life(0.08f).Size(0.22f).Bright(1);
-    bolt.AddLayer("fx_glow").Rate(40).Life(0.08f).Size(0.6f, 0.75f).Colour(0x90FFFFFF).Tinted();
+    bolt.AddLayer("fx_glow").Rate(40).Life(0.08f).Size(0.22f).Bright(1).AwayFrom(2);
+    bolt.AddLayer("fx_glow").Rate(40).Life(0.08f).Size(0.6f, 0.75f).Colour(0x90FFFFFF).Tinted().AwayFrom(2);
     bolt.AddLayer("fx_spark").InWorld().Rate(60).Life(0.3f, 0.7f).Size(0.03f, 0.05f).Scatter(0.5f).Fade(0, 0.4f)
-        .Tinted().Bright(1);
+        .Tinted().Bright(1).AwayFrom(1);
     AddTrail(bolt, 0.3f, 0.35f);
     bolt.AddLight(0xFFFFFF, 1.5f, 3).m_keys[0].m_tintWeight = 1;
     return bolt;
@@ -191,8 +191,7 @@ EffectData MakeFlare()
 {
     EffectData flare;
     flare.AddLayer("fx_glow").Rate(10).Life(0.3f).Size(0.3f).Colour(0xFFFFF0D0);
-    flare.AddFlare("fx_glow").Add(1, 0.5f, 0xC0FFE0B0).Add(0.5f, 0.07f, 0x8080FFA0).Add(-0.3f, 0.12f, 0x80FF9060);
-    flare.AddFlare("fx_ring").Add(1, 0.3f, 0x20FFB080).Add(-0.7f, 0.16f, 0x4080A0FF);
+    flare.AddFlare("fx_glow").Add(1, 0.14f, 0xC0FFE0B0);
     return flare;
 }
 // clang-format on
@@ -211,7 +210,8 @@ EffectData::Layer& AddSmoke(EffectData& effect, std::uint32_t colour)
 
 EffectData::Layer& AddSparks(EffectData& effect)
 {
-    EffectData::Layer& sparks = effect.AddLayer("fx_spark").InWorld().As(PFX_MOTION_QUADS).Soft(0.02f);
+    EffectData::Layer& sparks =
+        effect.AddLayer("fx_spark").InWorld().As(PFX_MOTION_QUADS).Soft(0.02f).AwayFrom(1);
     return sparks.Size({ 0.025f, 0.16f, 0 }).Colours({ 0xFFFFF0C0, 0xFFFFA030, 0x00FF4000 }).Bright(0.5f);
 }
 

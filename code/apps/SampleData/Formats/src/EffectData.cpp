@@ -266,6 +266,12 @@ Layer& Layer::Soft(float distance)
     return *this;
 }
 
+Layer& Layer::AwayFrom(float distance)
+{
+    m_record.m_nearDistance = distance;
+    return *this;
+}
+
 Layer& Layer::OverScene()
 {
     m_material.m_values["t_particle"][3] = 1;

@@ -6,12 +6,22 @@ namespace
 {
 using Layer = EffectData::Layer;
 
+// From so many times its size, a glow covers less than a quarter of the picture's height.
+constexpr float Dazzling = 3;
+
 // A white heart in a halo, which go with the effect.
 void AddOrb(EffectData& effect, float size)
 {
-    effect.AddLayer("fx_glow").Rate(40).Life(0.08f).Size(size * 0.4f).Bright(1).With(PFX_LAYER_STARTS_FULL);
-    Layer& halo = effect.AddLayer("fx_glow").Rate(40).Life(0.08f).Size(size, size * 1.2f);
-    halo.Colour(0x90FFFFFF).Tinted().With(PFX_LAYER_STARTS_FULL);
+    const auto addGlow = [&]() -> Layer&
+    {
+        return effect.AddLayer("fx_glow")
+            .Rate(40)
+            .Life(0.08f)
+            .AwayFrom(Dazzling * size)
+            .With(PFX_LAYER_STARTS_FULL);
+    };
+    addGlow().Size(size * 0.4f).Bright(1);
+    addGlow().Size(size, size * 1.2f).Colour(0x90FFFFFF).Tinted();
 }
 
 void AddTintedLight(EffectData& effect, float intensity, float range)
@@ -22,8 +32,15 @@ void AddTintedLight(EffectData& effect, float intensity, float range)
 // Returns its halo.
 Layer& AddFlash(EffectData& effect, float size, float life)
 {
-    const auto addGlow = [&]() -> Layer& {
-        return effect.AddLayer("fx_glow").Burst(1).Life(life).Fade(0, 0).Soft(0.02f).At({ 0, 0, -0.3f });
+    const auto addGlow = [&]() -> Layer&
+    {
+        return effect.AddLayer("fx_glow")
+            .Burst(1)
+            .Life(life)
+            .Fade(0, 0)
+            .Soft(0.02f)
+            .At({ 0, 0, -0.3f })
+            .AwayFrom(Dazzling * size);
     };
     addGlow().Size(size * 0.45f);
     return addGlow().Size(size).Tinted().Bright(1);
@@ -31,7 +48,13 @@ Layer& AddFlash(EffectData& effect, float size, float life)
 
 Layer& AddMotes(EffectData& effect, float size)
 {
-    return effect.AddLayer("fx_spark").Size(size, size * 1.6f).Fade(0, 0.4f).Soft(0.02f).Tinted().Bright(1);
+    return effect.AddLayer("fx_spark")
+        .Size(size, size * 1.6f)
+        .Fade(0, 0.4f)
+        .Soft(0.02f)
+        .Tinted()
+        .Bright(1)
+        .AwayFrom(1);
 }
 
 Layer& AddChips(EffectData& effect)
@@ -67,7 +90,7 @@ EffectData MakeCharge()
 EffectData MakeSplash()
 {
     EffectData splash;
-    AddFlash(splash, 1.8f, 0.25f).Light(PFX_LIGHT_OF_PARTICLE, 0xFFD0B0, 1.2f, 1.5f);
+    AddFlash(splash, 1.1f, 0.25f).Light(PFX_LIGHT_OF_PARTICLE, 0xFFD0B0, 1.2f, 2.5f);
     AddMotes(splash, 0.04f).InWorld().Burst(30).Life(0.3f, 0.6f).Velocity({ 0, 0.5f, -2 }, { 3, 3, 1.5f }).Drag(3).Gravity(0.4f);
     return splash;
 }
