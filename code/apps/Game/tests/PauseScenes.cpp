@@ -188,18 +188,14 @@ TEST_F(PauseScene, ALocationAndItsMissionAreChosenFromLists)
 TEST_F(PauseScene, WhatIsFoundInTheCastleOpensInTheMenus)
 {
     Enter();
-    for (const char* find : { "Find_CHA_ALY_2", "Find_DailyAugurist_1", "Find_Challenge_1" })
+    for (const char* find : { "Find_CHA_ALY_2", "Find_DailyAugurist_1", "Find_Wireless_1" })
         Find<Pickup>(find)->Collect();
     Run(0.5f);
     ExpectNoBareIds(Screen("ScreenMess_Place_SCN"));
     Pause();
-    EXPECT_EQ(GetText("Collected"), "3 / 6");
+    EXPECT_EQ(GetText("Collected"), "3 / 5");
     ChooseInTurn({ "Finds", "The Daily Augurist", "Row 1" });
     EXPECT_EQ(GetTopScreen(), "News2_Screen");
-    Leave();
-    Settle();
-    ChooseInTurn({ "Challenges", "Row 1" });
-    EXPECT_EQ(GetTopScreen(), "CS_LB_Friends_SCN");
 }
 
 TEST_F(PauseScene, TheViewerShowsAndTurnsTheChosenCharacter)

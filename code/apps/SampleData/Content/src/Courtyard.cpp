@@ -93,7 +93,7 @@ void FurnishCourt(PackWriter& pack, LevelData& level)
         AddBarrel(pack, level, "Barrel" + name, Court.At(side * 8.6f, 13.6f));
     }
     AddFinds(pack, level, { "CHA_VIL_1", "DailyAugurist_2", "COL_MUS_TK2" }, Court.At(-13, 11), { 0, 0, 8 });
-    AddFinds(pack, level, { "Hoofnote_2", "Wireless_2", "Challenge_2" }, Court.At(13, 11), { 0, 0, 8 });
+    AddFinds(pack, level, { "Hoofnote_2", "Wireless_2" }, Court.At(13, 11), { 0, 0, 8 });
 }
 
 constexpr char Gorvath[] = "Gorvath";

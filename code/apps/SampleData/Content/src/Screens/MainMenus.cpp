@@ -60,6 +60,11 @@ void AddTitle(FrontEndPackage& package)
     page.UnderTheSky();
 }
 
+void AddDuel(Page& page)
+{
+    page.Choice("The duel").Fire(StartMenu, "StartDemo2").Fire(StartMenu, "NewChapter");
+}
+
 void AddMainMenu(FrontEndPackage& package)
 {
     Page page(package, "FE_MM_SCN");
@@ -69,7 +74,7 @@ void AddMainMenu(FrontEndPackage& package)
     page.Choice("Continue").Fire(StartMenu, "LastCheckPoint");
     page.EnableIf("CONTINUE");
     page.Choice("New game").Fire(StartMenu, "NewGame");
-    page.Choice("The duel").Fire(StartMenu, "StartDemo2").Fire(StartMenu, "NewChapter");
+    AddDuel(page);
     page.Choice("Chapters").Open("FE_CHAPTERS");
     page.Choice("Challenges").Open("FE_CHALLENGES");
     page.Choice("Options").Open("FE_OPTIONS");
@@ -121,7 +126,7 @@ void AddLastWord(FrontEndPackage& package, const char* name, const char* start)
 }
 
 void AddChapterList(FrontEndPackage& package, const char* name, const char* heading, const char* init,
-                    const std::string& movie)
+                    const std::string& movie, const char* whyLocked)
 {
     Page page(package, name);
     page.Panel(heading, 7, 4.8f);
@@ -129,7 +134,7 @@ void AddChapterList(FrontEndPackage& package, const char* name, const char* head
     const float y = page.TakeRoom(0.6f);
     page.Label({ -0.1f, y }, "", SMALL, Mist).From("CollectMsg").Align(TEXT_TO_END);
     page.Label({ 0.1f, y }, "", SMALL).From("Collect").Align(TEXT_FROM_START);
-    page.Label({ 0, y }, "Play on to unlock this.", SMALL, Mist).ShownIf("locked_option");
+    page.Label({ 0, y }, whyLocked, SMALL, Mist).ShownIf("locked_option");
     page.OnIntro().Fire(StartMenu, init);
     page.Back().Close().Fire(StartMenu, "ChapterSelectExit");
 }
@@ -138,10 +143,12 @@ void AddEnd(FrontEndPackage& package)
 {
     Page page(package, "END:FE_QUIT_UPSELL_SCN");
     page.Panel("Thank you for playing", 7, 3.7f, "KEYS_NO_BACK");
-    page.Paragraph("Here the demo ends, but the night does not. The full game leads through twelve chapters, "
-                   "to the last of the Threnlights.",
-                   4);
+    page.Paragraph(
+        "This demo has two chapters: the siege, and the duel with Gorvath. The full game leads through "
+        "twelve, to the last of the Threnlights.",
+        4);
     page.Choice("Main menu").Swap("FE_MM_SCN");
+    AddDuel(page);
     page.Choice("Quit").Fire(StartMenu, "Quit");
     page.OnIntro().Fire(StartMenu, "RestartFEAudio");
     page.UnderTheSky();
@@ -170,7 +177,8 @@ void AddMainMenus(FrontEndPackage& package)
     AddDifficulties(package, "FE_DIF_SCN", [](MovieWriter& press) { press.Swap("FE_NEW_GAME_HELP"); });
     AddLastWord(package, "FE_NEW_GAME_HELP", "StartNewGame");
 
-    AddChapterList(package, "FE_CHAPTERS", "Chapters", "ChapterSelectInit", "ChapterSelect_DoSelect");
+    AddChapterList(package, "FE_CHAPTERS", "Chapters", "ChapterSelectInit", "ChapterSelect_DoSelect",
+                   "Chapters 3 to 12 belong to the full game.");
     MovieWriter(package, "ChapterSelect_DoSelect").Fire(StartMenu, "NewChapter");
     AddOverwriteBox(package, "ChpDiff_MB:MSGBOXSCN", "ChpDiff:FE_DIF_SCN");
     AddDifficulties(package, "ChpDiff:FE_DIF_SCN",
@@ -178,8 +186,8 @@ void AddMainMenus(FrontEndPackage& package)
     AddLastWord(package, "FE_HelpKey_SCN", "StartChapterGame");
     AddLastWord(package, "Controller:FE_CC_SCN_PC_CONT", "StartChapterGame");
 
-    AddChapterList(package, "FE_CHALLENGES", "Challenges", "ChallangeChapterSelectInit",
-                   "Challenge_DoSelect");
+    AddChapterList(package, "FE_CHALLENGES", "Challenges", "ChallangeChapterSelectInit", "Challenge_DoSelect",
+                   "The challenges belong to the full game.");
     MovieWriter(package, "Challenge_DoSelect").Open("CS_LB_Friends_SCN");
 
     AddEnd(package);

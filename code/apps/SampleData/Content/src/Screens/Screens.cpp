@@ -48,7 +48,6 @@ void AddMenuRecords(LevelData& globals)
         for (const char* card : Cards[chapter - 1])
             if (card)
                 addFind(card, "Character", card);
-        addFind(Numbered("Challenge_", chapter), "Challenge", Numbered("FEMO_chal", chapter));
         const std::string track = Numbered("COL_MUS_TK", chapter);
         addFind(track, "MusicTrack", track).Set("WWString", Numbered("Play_Jukebox_", chapter));
         for (const char* paper : { "DailyAugurist", "Hoofnote" })
