@@ -1,15 +1,21 @@
 // The siege of the castle, from its first step to the last screen.
+#include "Entity/GameEffect.h"
 #include "GameSys/GameTimer.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerFlitstride.h"
 #include "PlayingSceneTest.h"
+#include "SampleData/Content/CastlePlan.h"
 
 namespace
 {
+using Plan = CastlePlan;
+
+constexpr const char* Friends[] = { "Tobbin:TOBBIN_FINALE", "Velmira:VELMIRA_FINALE" };
+
 enum Deed
 {
     Pass,
-    Clear,     // the crates away, by way of the brazier
+    Clear,     // the crates away, with fire
     LearnDash, // he is held until it is time
     Dash,
     Fight,     // from behind the wall ahead, until nobody is left
@@ -18,48 +24,48 @@ enum Deed
 
 struct Stop
 {
-    float m_x;
-    float m_z;
+    Vec3 m_place;
     Deed m_deed = Pass;
 };
 constexpr Stop Way[] = {
-    { 0, 12 },
-    { 0, 27, Clear },
-    { 0, 37 },
-    { 0, 41 },
-    { 3.6f, 46 },
-    { 3.6f, 50 },
-    { 0, 57.5f, LearnDash },
-    { 0, 65.4f, Fight },
-    { 3.4f, 65.4f },
-    { 3.4f, 69 },
-    { 0, 69 },
-    { 0, 78 },
-    { 0, 74 },
-    { -3.6f, 74.1f, Fight },
-    { 0, 74 },
-    { 0, 85 },
-    { 0, 92 },
-    { -3.2f, 93.6f, Fight },
-    { 0, 93.6f },
-    { 0, 97 },
-    { 0, 102 },
-    { 5.5f, 102.6f, Fight },
-    { 2, 102.6f },
-    { 2, 109.2f, Dash },
-    { 2, 118 },
-    { -2, 119.6f, Fight },
-    { 1.5f, 119.6f },
-    { 1.5f, 123 },
-    { 0, 131 },
-    { -3.5f, 132.1f, Fight },
-    { 0, 132 },
-    { 0, 139 },
-    { 2.8f, 146 },
-    { 2.8f, 151 },
-    { 6, 150.9f, HoldCourt },
-    { 1.2f, 154.5f },
-    { 0, 161 },
+    { Plan::Gatehouse.At(0, 12) },
+    { Plan::Storeroom.At(0, 7), Clear },
+    { Plan::Storeroom.At(0, 17) },
+    { Plan::Corridor.At(0, 3) },
+    { Plan::Corridor.At(3.6f, 8) },
+    { Plan::Corridor.At(3.6f, 12) },
+    { Plan::Corridor.At(0, 19.5f), LearnDash },
+    { Plan::CorridorWalls[1].Behind(), Fight },
+    { Plan::Corridor.At(3.4f, 27.6f) },
+    { Plan::Corridor.At(3.4f, 31) },
+    { Plan::Corridor.At(0, 31) },
+    { Plan::Corridor.At(0, 40) },
+    { Plan::Corridor.At(0, 36) },
+    { Plan::CorridorWalls[2].Behind(), Fight },
+    { Plan::Corridor.At(0, 36) },
+    { Plan::Corridor.At(0, 47) },
+    { Plan::Ramparts.At(0, 2) },
+    { Plan::RampartsWalls[0].Behind(), Fight },
+    { Plan::Ramparts.At(0, 3.6f) },
+    { Plan::Ramparts.At(0, 7) },
+    { Plan::Ramparts.At(0, 12) },
+    { Plan::RampartsWalls[3].Behind(), Fight },
+    { Plan::Ramparts.At(2, 12.6f) },
+    { Plan::Ramparts.At(2, 19.2f), Dash },
+    { Plan::Ramparts.At(1.2f, 28) },
+    { Plan::RampartsWalls[4].Behind(), Fight },
+    { Plan::Ramparts.At(1.2f, 29.6f) },
+    { Plan::Ramparts.At(1.2f, 33) },
+    { Plan::Court.At(0, 1) },
+    { Plan::CourtWalls[0].Behind(), Fight },
+    { Plan::Court.At(0, 3.2f) },
+    { Plan::Court.At(0, 9) },
+    { Plan::Court.At(2.8f, 16) },
+    { Plan::Court.At(2.8f, 21) },
+    { Plan::CourtWalls[5].Beyond(), HoldCourt },
+    { Plan::Court.At(1.2f, 24.5f) },
+    { Plan::Keep.At(0, 3) }, // he is held while they speak
+    { Plan::Keep.At(0, 9) },
 };
 
 class SiegeScene : public PlayingSceneTest
@@ -137,7 +143,9 @@ protected:
         case Pass:
             return;
         case Clear:
-            CastAt({ -2.2f, 1.25f, 35.6f });
+            Press('4');
+            CastAt(Plan::Storeroom.At(0, 16.6f, 0.9f));
+            Press('1');
             return Run(1);
         case LearnDash:
             RunUntil([] { return g_gameClock.m_scale < 1; });
@@ -162,16 +170,16 @@ protected:
     {
         constexpr int MostDefeats = 8;
         const auto findNext = [](float from)
-        { return std::ranges::find_if(Way, [&](const Stop& stop) { return stop.m_z > from + 0.3f; }); };
+        { return std::ranges::find_if(Way, [&](const Stop& stop) { return stop.m_place.z > from + 0.3f; }); };
         for (const Stop* stop = findNext(z);
-             stop != std::end(Way) && stop->m_z < to && m_defeats < MostDefeats;)
+             stop != std::end(Way) && stop->m_place.z < to && m_defeats < MostDefeats;)
         {
             if (IsAlive() && Hero().IsInCover())
             {
                 Press(VK_SPACE);
                 Run(0.5f);
             }
-            WalkTo(stop->m_x, stop->m_z, 8);
+            WalkTo(stop->m_place.x, stop->m_place.z, 8);
             if (IsAlive())
                 Do(stop->m_deed);
             ++stop;
@@ -182,6 +190,29 @@ protected:
             ++m_defeats;
             stop = findNext(Where().z);
         }
+    }
+
+    // Along the middle, without a fight.
+    static void SkipTo(const std::vector<float>& depths)
+    {
+        constexpr float FirstBlasts = 58;
+        for (const float z : depths)
+        {
+            Hero().m_health = Hero().m_maximumHealth;
+            Hero().m_worldMatrix.SetTranslation({ 0, 0, z });
+            // The first blasts have to be over before the next line counts.
+            const bool isInBlasts = z == FirstBlasts;
+            ASSERT_TRUE(!isInBlasts || RunUntil([] { return g_gameClock.m_scale < 1; }, 20));
+            Run(isInBlasts ? 6 : 0.5f);
+        }
+    }
+
+    static bool AreFriendsNear()
+    {
+        constexpr float Near = 12;
+        return std::ranges::all_of(
+            Friends,
+            [](const char* name) { return Distance(Find<Grimcloak2>(name)->GetPosition(), Where()) < Near; });
     }
 
     // False when the mission is over.
@@ -198,8 +229,8 @@ protected:
 
 TEST_F(SiegeScene, ItIsPlayedFromItsFirstStepToTheLastScreenWithADefeatOnTheWay)
 {
-    constexpr float BeforeGate = 81;
-    constexpr float InGateway = 92;
+    constexpr float BeforeGate = Plan::Corridor.At(0, 43).z;
+    constexpr float InGateway = Plan::Ramparts.At(0, 2).z;
     Enter();
     Run(1);
     PlayFrom(0, InGateway + 0.1f);
@@ -217,14 +248,14 @@ TEST_F(SiegeScene, EachCheckpointIsRestoredWithItsStateAndTheFriends)
 {
     const struct
     {
-        std::vector<float> m_way; // to it, along the middle
+        std::vector<float> m_way;
         float m_start;
         const char* m_pState;
     } checkpoints[] = {
         { { 24 }, 24.25f, "M10A_STATE_CORRIDOR_RAFTERS_FALL" },
         { { 41 }, 41, "M10A_STATE_CORRIDOR_RAFTERS_FALL" },
         { { 58, 78, 84.5f }, 81, "M10A_STATE_CORRIDOR_PLAY_EXPLOSION" },
-        { { 84.5f, 97, 103.3f }, 103.3f, "M10A_STATE_BATTLEMENTS" },
+        { { 84.5f, 97, 101.1f }, 101.1f, "M10A_STATE_BATTLEMENTS" },
         { { 107, 117, 120, 132, 146 }, 146.3f, "M10A_STATE_BATTLEMENTS_DOOR_HACK" },
     };
     const auto quitAndContinue = [this]
@@ -247,14 +278,7 @@ TEST_F(SiegeScene, EachCheckpointIsRestoredWithItsStateAndTheFriends)
     Run(1);
     for (const auto& [way, start, state] : checkpoints)
     {
-        for (const float z : way)
-        {
-            Hero().m_health = Hero().m_maximumHealth;
-            Hero().m_worldMatrix.SetTranslation({ 0, 0, z });
-            // The first blasts have to be over before the next line counts.
-            ASSERT_TRUE(z != 58 || RunUntil([] { return g_gameClock.m_scale < 1; }, 20));
-            Run(z == 58 ? 6 : 0.5f);
-        }
+        SkipTo(way);
         for (const auto& leave : ways)
         {
             SCOPED_TRACE(start);
@@ -264,14 +288,53 @@ TEST_F(SiegeScene, EachCheckpointIsRestoredWithItsStateAndTheFriends)
             Step(2);
             EXPECT_NEAR(Where().z, start, 0.3f);
             EXPECT_EQ(GetState(), state);
-            for (const char* name : { "Tobbin:TOBBIN_FINALE", "Velmira:VELMIRA_FINALE" })
+            for (const char* name : Friends)
                 EXPECT_LT(Distance(Find<Grimcloak2>(name)->GetPosition(), Where()), 20) << name;
             EXPECT_EQ(g_gameClock.m_scale, 1);
             Run(1);
+            for (const GDBHandle& light : PlayerMgr::GetObjectiveMarkers())
+                if (const GameEffect* const effect = EntityRef<GameEffect>(light).Get())
+                {
+                    Vec3 place = Where() + Vec3{ 0, 0, 1 };
+                    effect->GetPosition(&place);
+                    EXPECT_GT(place.z, Where().z) << "it leads him back";
+                }
         }
     }
     Pause();
     ChooseInTurn({ "Restart mission", "Yes" });
     ASSERT_TRUE(RunUntil([] { return IsAlive() && Where().z < 5; }, 20));
     EXPECT_FALSE(PlayerFlitstride::Enabled) << "he has yet to learn it";
+}
+
+TEST_F(SiegeScene, WhoCastsOnlyTheFirstSpellAtTheCratesIsToldOfFire)
+{
+    const auto getTip = [] { return GetText("Objective", "ScreenMess_SCN"); };
+    Enter();
+    Run(1);
+    SkipTo({ Plan::Storeroom.At(0, 8).z });
+    const std::string first = getTip();
+    CastAt(Plan::Storeroom.At(0, 16.6f, 1), 3);
+    ASSERT_TRUE(RunUntil([&] { return getTip() != first; }, 12));
+    EXPECT_NE(getTip().find("Fire"), std::string::npos) << getTip();
+    Press('4');
+    CastAt(Plan::Storeroom.At(0, 16.6f, 1));
+    EXPECT_TRUE(WalkTo(0, Plan::Corridor.At(0, 3).z));
+}
+
+TEST_F(SiegeScene, HisFriendsKeepUpWithHim)
+{
+    constexpr float Patience = 20;
+    Enter();
+    Run(1);
+    SkipTo({ 24, 41, 58, 78, 84.5f });
+    Player::Invincible = true;
+    ASSERT_TRUE(WalkTo(0, Plan::Ramparts.At(0, 19).z, 20));
+    EXPECT_TRUE(RunUntil(AreFriendsNear, Patience)) << "at the moat";
+
+    SkipTo({ Plan::Ramparts.At(0, 27).z, Plan::Ramparts.At(0, 33).z });
+    EXPECT_TRUE(RunUntil(AreFriendsNear, Patience)) << "over the moat";
+    const Vec3 wall = Plan::CourtWalls[0].Behind();
+    ASSERT_TRUE(WalkTo(0, wall.z - 1) && WalkTo(wall.x, wall.z));
+    EXPECT_TRUE(RunUntil(AreFriendsNear, Patience)) << "in the court";
 }

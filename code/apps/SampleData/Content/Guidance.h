@@ -18,7 +18,7 @@ LevelData::Node& AddRegion(LevelData& level, const std::string& name, const char
 // Shown while he is there, or until another takes its place. Its region is named "Help:<text>".
 LevelData::Node& AddTip(LevelData& level, const char* text, const RegionBox& box);
 // The same, but for a while only: advice that asks for no deed.
-void AddAdvice(LevelData& level, const char* text, const RegionBox& box);
+LevelData::Node& AddAdvice(LevelData& level, const char* text, const RegionBox& box);
 void AddObjective(LevelData& level, const char* text, const RegionBox& box);
 LevelData::Node& AddConversation(LevelData& level, const std::string& dialogue,
                                  const RegionBox& box); // see Sounds.h

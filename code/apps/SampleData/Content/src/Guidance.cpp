@@ -21,9 +21,9 @@ LevelData::Node& AddTip(LevelData& level, const char* text, const RegionBox& box
     return AddText(level, "Help", text, box).Set("KillOnExit", true).Set("TimeToDisplay", AsLongAsItTakes);
 }
 
-void AddAdvice(LevelData& level, const char* text, const RegionBox& box)
+LevelData::Node& AddAdvice(LevelData& level, const char* text, const RegionBox& box)
 {
-    AddTip(level, text, box).Change("TimeToDisplay", 12.0f);
+    return AddTip(level, text, box).Change("TimeToDisplay", 12.0f);
 }
 
 void AddObjective(LevelData& level, const char* text, const RegionBox& box)

@@ -328,22 +328,37 @@ void SecondBlast()
     TriggerDialogue("REG_Dialogue_HVa_SD02_Part3");
 }
 
+constexpr char GoalOfDash[] = "M10A_LOC_A_FlitstrideGeoLockLookAt";
+
+void TurnViewToGoalOfDash()
+{
+    if (Vec3 point; GetLocatorPosition(GoalOfDash, &point))
+        CameraMgr::SetMissionFocus(point, 1);
+}
+
 void LookAtWayOfDash()
 {
-    constexpr char Place[] = "M10A_LOC_A_FlitstrideGeoLockLookAt";
     CreateEntities({ "ZOOM_CAMERA" });
     if (ZoomToEntityCamera* const camera = EntityRef<ZoomToEntityCamera>::Find("ZOOM_CAMERA").Get())
     {
-        camera->m_targetName = Place;
+        camera->m_targetName = GoalOfDash;
         CameraMgr::ActivateByType(CAMERA_ZOOM_TO_ENTITY);
     }
-    if (Vec3 point; GetLocatorPosition(Place, &point))
-        CameraMgr::SetMissionFocus(point, 1);
+    TurnViewToGoalOfDash();
     MissionMgr::ShowInfoText("CHP_8_M10C_UAGC", UsualTime);
+}
+
+void ShowObjective(ScriptStep& step)
+{
+    if (!step.Once(OBJECTIVE_SHOWN))
+        return;
+    CreateEntities({ "M10A_OBJ_1" });
+    MissionMgr::StartChallengeTimer();
 }
 
 void ThirdBlast()
 {
+    ShowObjective(s_mission.m_step); // after a retry he is here sooner than its time
     CreateEntities({ "M10A_SPAWN_A_1" });
     StopFriendsOnPaths();
     KillEntities({ TobbinsPath, VelmirasPath });
@@ -367,11 +382,8 @@ void RunToTheRafters(ScriptStep& step)
     for (Grimcloak2* companion : s_mission.m_companions.Get())
         if (s_mission.m_aimAtPlayer && hero && companion && !companion->IsScriptedRequestBusy())
             LookAt(companion, hero->GetPosition());
-    if (step.GetSeconds() > 6.5f && step.Once(OBJECTIVE_SHOWN))
-    {
-        CreateEntities({ "M10A_OBJ_1" });
-        MissionMgr::StartChallengeTimer();
-    }
+    if (step.GetSeconds() > 6.5f)
+        ShowObjective(step);
     if (TakeRegion("M10A_REG_A_ActivateFirstCheckpoint"))
         MissionMgr::SaveCheckpointAt("M10A_REG_Checkpoint_1");
     if (TakeRegion("M10A_REG_A_RaftersFall"))
@@ -390,9 +402,12 @@ void RunToTheRafters(ScriptStep& step)
 
 void GiveDash(Player& hero)
 {
-    if (IsLocatorOnScreen("M10A_LOC_A_FlitstrideGeoLockLookAt", 1, 1) && !hero.IsInCover())
+    if (IsLocatorOnScreen(GoalOfDash, 1, 1) && !hero.IsInCover())
         if (Vec3 place; GetLocatorPosition("M10A_LOC_A_FlitstrideGeoLock", &place))
+        {
             hero.m_worldMatrix = GetLocatorMatrix("M10A_LOC_A_FlitstrideGeoLock");
+            TurnViewToGoalOfDash(); // he dashes where he looks, and that was from his old place
+        }
     PlayerFlitstride::Enabled = true;
     OnScreenText::ShowObjective(OnScreenText::SPELL, "CHP_8_M10C_NAUA", 4);
     SaveNumber(s_mission, "M10AHopFlitstrideUnlockedMidMission", 1);

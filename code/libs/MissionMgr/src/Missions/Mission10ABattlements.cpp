@@ -8,6 +8,7 @@
 #include "Player/PlayerMgr.h"
 #include "Region/RegionMgr.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <string>
 #include <utility>
@@ -51,6 +52,10 @@ constexpr Nest Nests[] = {
     { "M10A_SPAWN_B1_3", "BattlementsBCombat_SniperNest1Clear" },
     { "M10A_SPAWN_B1_1_Snipers", "BattlementsBCombat_SniperNest2Clear" },
     { "M10A_SPAWN_HACK_2", "BattlementsBCombat_SniperNest3Clear" },
+};
+
+constexpr std::initializer_list<const char*> FarSideAttackers = {
+    "M10A_SPAWN_B3_Far_1", "M10A_SPAWN_B3_Far_2", "M10A_SPAWN_B3_Far_3", "M10A_SPAWN_B3_Far_4"
 };
 
 const char* GetFirstSpawner()
@@ -203,11 +208,12 @@ struct Fight
     {
         if (IsHeroIn("M10A_REG_B3_FarSideAttack") && m_step.Once(FAR_SIDE_STARTED))
         {
-            CreateEntities({ "M10A_SPAWN_B3_Far_1", "M10A_SPAWN_B3_Far_2", "M10A_SPAWN_B3_Far_3",
-                             "M10A_SPAWN_B3_Far_4" });
+            CreateEntities(FarSideAttackers);
             KillSpawners({ "M10A_SPAWN_B1_4", "M10A_SPAWN_B2_3_Sniper" });
         }
-        if (m_step.Has(FAR_SIDE_STARTED) && m_mission.CountEnemies() == 0 && m_step.Once(MIDWAVE_MUSIC))
+        // They are still to come when their spawners are there.
+        if (m_step.Has(FAR_SIDE_STARTED) && m_mission.CountEnemies() == 0 &&
+            std::ranges::none_of(FarSideAttackers, HasSpawnerMembersLeft) && m_step.Once(MIDWAVE_MUSIC))
             SetMusicState("BattlementsBCombat_Midwave");
         if (!IsHeroIn("M10A_REG_B3_DoorHackStart"))
             return;

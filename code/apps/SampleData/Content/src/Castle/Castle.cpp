@@ -58,9 +58,10 @@ void Castle::AddBanners(Masonry& stone, const RoomPlan& room, std::initializer_l
             stone.Banner(room.At(side * room.GetInnerHalfWidth(), z, 4.2f), { -side, 0, 0 });
 }
 
-void Castle::AddLowWall(Masonry& stone, const Vec3& middle, float length)
+void Castle::AddLowWalls(Masonry& stone, std::span<const LowWall> walls)
 {
-    stone.Block(middle, { length, 1.15f, 0.6f }, "bricks");
+    for (const LowWall& wall : walls)
+        stone.Block(wall.m_middle, { wall.m_length, 1.15f, 0.6f }, "bricks");
 }
 
 // ---- For the mission
@@ -95,7 +96,8 @@ LevelData::Node& Castle::AddLine(const std::string& name, const RoomPlan& room, 
 
 void Castle::AddWayLight(const std::string& name, const Vec3& position)
 {
-    PlaceEffect(m_level, name, "flare", position + WorldUp * 1.6f)
+    constexpr float AboveHeads = 2.8f;
+    PlaceEffect(m_level, name, "flare", position + WorldUp * AboveHeads)
         .Set("ObjectiveMarker", true)
         .Change("Creation", "OnDemand");
 }

@@ -1,26 +1,19 @@
 #pragma once
 
-#include "SampleData/Content/Masonry.h"
+#include "SampleData/Content/CastlePlan.h"
 #include "SampleData/Content/Spawners.h"
 
 #include <initializer_list>
+#include <span>
 #include <string>
 #include <vector>
 
 // The story's first location: a castle by night, through which the hero and two friends fight to its keep. A
 // source for each stretch of the way; all names that begin with "M10A", "LOC_COVER" and "REG_Dialogue" are
 // those by which the mission's script asks for them.
-class Castle
+class Castle : public CastlePlan
 {
 public:
-    static constexpr RoomPlan Gatehouse = { "gatehouse", 0, 20, 9, 5, true, "cobbles", false };
-    static constexpr RoomPlan Storeroom = { "storeroom", 20, 38, 15, 5, true, "planks" };
-    static constexpr RoomPlan Corridor = { "corridor", 38, 90, 14, 6, true, "tiles" };
-    static constexpr RoomPlan Ramparts = { "ramparts", 90, 130, 24, 6.5f, false, nullptr };
-    static constexpr RoomPlan Court = { "court", 130, 158, 28, 6.5f, false, "cobbles" };
-    static constexpr RoomPlan Keep = { "keep", 158, 170, 9, 5, true, "tiles", true, false };
-    static constexpr RoomPlan Rooms[] = { Gatehouse, Storeroom, Corridor, Ramparts, Court, Keep };
-
     explicit Castle(PackWriter& pack) : m_pack(pack) {}
     void Write();
 
@@ -43,8 +36,7 @@ private:
     // By both side walls, where no camera comes.
     void AddTorches(const RoomPlan& room, std::initializer_list<float> depths);
     static void AddBanners(Masonry& stone, const RoomPlan& room, std::initializer_list<float> depths);
-    // To take cover at: along x, around that middle.
-    static void AddLowWall(Masonry& stone, const Vec3& middle, float length);
+    static void AddLowWalls(Masonry& stone, std::span<const LowWall> walls);
 
     // ---- For the mission
 

@@ -42,17 +42,30 @@ void LetRoofFall(PackWriter& pack, LevelData& level)
     }
 }
 
-// When the first soldiers are there, one after the other.
+// In peace. Each tip takes the place of the one before it.
+void TeachCover(LevelData& level)
+{
+    const RegionBox lesson = Corridor.Between(3, 17);
+    AddTip(level, "Demo_CHP_1_M01_CT", lesson);
+    for (const char* tip : { "TIP_COVER", "TIP_ON" })
+        AddTip(level, tip, lesson).Change("Creation", "OnDemand");
+    ScriptData(level, "CoverLesson")
+        .Line("WaitForRegionActive", "Help:Demo_CHP_1_M01_CT")
+        .Line("WaitForPlayerInCover", "InCover")
+        .Spawn("Help:TIP_COVER")
+        .Line("WaitForPlayerInCover", "OutOfCover")
+        .Spawn("Help:TIP_ON");
+}
+
+// When the first soldiers are there, and he hides from them.
 void TeachFighting(LevelData& level)
 {
     const RegionBox fight = Corridor.Between(20, 39);
-    for (const char* tip : { "CHP_2_QVT_TTCPT", "CHP_2_QVT_UPBE" })
-        AddTip(level, tip, fight).Change("Creation", "OnDemand");
+    AddAdvice(level, "CHP_2_QVT_UPBE", fight).Change("Creation", "OnDemand");
     ScriptData(level, "FightingLesson")
         .Line("WaitForObjectExistence", "UntilAllExist")
         .With("Object", "M10A_SPAWN_A_1")
         .Line("WaitForTime", 17.0f)
-        .Spawn("Help:CHP_2_QVT_TTCPT")
         .Line("WaitForPlayerInCover", "InCover")
         .Line("WaitForTime", 4.0f)
         .Spawn("Help:CHP_2_QVT_UPBE");
@@ -65,13 +78,9 @@ void Castle::AddCorridor()
     Masonry stone(room.m_pName);
     BuildRoom(stone, room);
     AddBanners(stone, room, { 6, 14, 22, 34, 44 });
-    AddLowWall(stone, room.At(0, 10), 5);
-    AddLowWall(stone, room.At(0, 28.4f), 5);
-    for (const float side : { -1.0f, 1.0f })
-    {
-        AddLowWall(stone, room.At(side * 3.6f, 37), 3.4f);
-        stone.Pillar(room.At(side * 4.4f, 25.4f), room.m_height - 0.35f);
-    }
+    AddLowWalls(stone, CorridorWalls);
+    for (const float side : { -4.4f, 4.4f })
+        stone.Pillar(room.At(side, 25.4f), room.m_height - 0.35f);
     AddLanterns(stone, room, { 3.5f, 14, 24.5f, 35, 45.5f });
     stone.Write(m_pack, m_level, "Corridor");
     AddTorches(room, { 2, 12, 22, 32, 42 });
@@ -83,11 +92,11 @@ void Castle::AddCorridor()
                                       { "M10A_PATH_A_Velmira_Original", -5.2f, 5.0f } })
         DescribePath(m_level.Add(name).Set("EntityType", "Path").Set("Creation", "Immediate"),
                      { room.At(x, z), room.At(x, 12), room.At(x, 20) });
-    AddTip(m_level, "Demo_CHP_1_M01_CT", room.Between(3, 17));
-    AddZone("M10A_REG_A_ActivateFirstCheckpoint", room.Between(1, 8));
+    TeachCover(m_level);
+    AddZone("M10A_REG_A_ActivateFirstCheckpoint", room.Between(1, 8)).SetText("TriggerOnce", "true");
     AddScriptedCheckpoint("M10A_REG_Checkpoint_1", room.At(0, 3), room.At(5.2f, 4), room.At(-5.2f, 5));
     AddZone("M10A_REG_A_NPC_MOVETOPOS", room.Between(17, 24)).Change("Creation", "OnDemand");
-    AddWayLight("M10A_OBJ_1", room.At(0, 50));
+    AddWayLight("M10A_OBJ_1", room.At(4, 50)); // seen from afar, the middle is behind the crosshair
 
     // The blasts come from ahead, and the dash ends at the wall.
     AddLine("M10A_REG_A_RaftersFall", room, 19);
@@ -98,7 +107,7 @@ void Castle::AddCorridor()
     m_level.Add("M10A_LOC_A_FlitstrideGeoLockLookAt")
         .Set("EntityType", "Locator")
         .Set("Creation", "Immediate")
-        .SetPlace(room.At(0, 28.4f, 1.2f), 0);
+        .SetPlace(CorridorWalls[1].m_middle + WorldUp * 1.2f, 0);
     AddZoomCamera(m_level, "ZOOM_CAMERA", "M10A_LOC_A_FlitstrideGeoLockLookAt", 0.6f)
         .Change("Creation", "OnDemand");
     LetRoofFall(m_pack, m_level);

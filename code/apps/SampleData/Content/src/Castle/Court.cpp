@@ -56,14 +56,9 @@ void Castle::AddCourt()
     Masonry stone(room.m_pName);
     BuildRoom(stone, room);
     AddBanners(stone, room, { 6, 14, 22 });
-    AddLowWall(stone, room.At(-3.5f, 3), 4);
-    AddLowWall(stone, room.At(0, 18.3f), 3);
-    for (const float side : { -1.0f, 1.0f })
-    {
-        AddLowWall(stone, room.At(side * 7, 10.5f), 4);
-        AddLowWall(stone, room.At(side * 6, 20), 4);
-        stone.Banner(room.At(side * 5, 27.35f, 5.5f), { 0, 0, -1 });
-    }
+    AddLowWalls(stone, CourtWalls);
+    for (const float side : { -5.0f, 5.0f })
+        stone.Banner(room.At(side, 27.35f, 5.5f), { 0, 0, -1 });
     stone.Write(m_pack, m_level, "Court");
     AddTorches(room, { 4, 12, 20 });
     for (const float side : { -3.2f, 3.2f })
@@ -81,6 +76,7 @@ void Castle::AddCourt()
     AddScriptedCheckpoint("M10A_REG_Checkpoint_3", room.At(0, 16.3f), room.At(2.5f, 15.5f),
                           room.At(-2.5f, 15.5f));
     AddTip(m_level, "TIP_DOOR", room.Between(15, room.GetLength()));
+    AddTip(m_level, "TIP_INSIDE", room.Between(0, room.GetLength())).Change("Creation", "OnDemand");
 
     const struct
     {
@@ -88,8 +84,8 @@ void Castle::AddCourt()
         Vec3 m_position;
     } covers[] = { { "1", room.At(-7, 20.9f) },
                    { "4", room.At(-5, 20.9f) },
-                   { "3", room.At(-0.7f, 19.2f) },
-                   { "2", room.At(0.7f, 19.2f) } };
+                   { "3", room.At(-5, 20.9f) }, // the hero may be at the middle wall
+                   { "2", room.At(-7, 20.9f) } };
     for (const auto& cover : covers)
         AddPlace(std::string("M10A_LOC_B3_HackDoorTobbinCover_") + cover.m_pNumber, cover.m_position);
     AddZone("M10A_REG_B_TobbinInPosition", { room.At(-7, 21.5f), { 2, 3, 2 } });
@@ -113,18 +109,20 @@ void Castle::AddCourt()
     AddPlace("M10A_LOC_Checkpoint_3_Aldren", room.At(0, 16.3f));
 
     // Inside.
-    AddZone("M10A_REG_C_InsideAfterDoorHack", Keep.Between(1.5f, 11));
+    AddDialogue(m_level, "LastWord", { { Tobbin, "CASTLE_INSIDE" }, { Velmira, "CASTLE_GORVATH" } }, true);
+    AddConversation(m_level, "LastWord", Keep.Between(1, 7)).Change("ActorsMaxDistance", 60.0f);
+    AddZone("M10A_REG_C_InsideAfterDoorHack", Keep.Between(8, 11));
     AddPlace("M10A_LOC_C_VelsaGoto_1", Keep.At(-2, 8));
     AddPlace("M10A_LOC_C_TobbinGoto_1", Keep.At(2, 8));
     AddPlace("M10A_LOC_B3_Objective_1", Keep.At(0, 11));
     AddWayLight("M10A_OBJ_2", room.At(0, 22));
     AddWayLight("M10A_OBJ_2a", room.At(6, 21.5f));
-    AddWayLight("M10A_OBJ_3", Keep.At(0, 6));
-    AddScriptedTalk("REG_Dialogue_HVa_SD13", Tobbin, "CASTLE_INSIDE");
+    AddWayLight("M10A_OBJ_3", Keep.At(0, 10));
     ScriptData(m_level, "ExitScript")
         .Line("WaitForObjectExistence", "UntilAllExist")
         .With("Object", "M10A_OBJ_3")
-        .Line("ShowText", "CHP_8_M10C_GTE", 0.0f, false);
+        .Line("ShowText", "CHP_8_M10C_GTE", 0.0f, false)
+        .Spawn("Help:TIP_INSIDE");
 
     const struct
     {

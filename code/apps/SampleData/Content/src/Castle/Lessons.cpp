@@ -9,27 +9,18 @@ namespace
 constexpr RoomPlan Gatehouse = Castle::Gatehouse;
 constexpr RoomPlan Storeroom = Castle::Storeroom;
 
-// Each tip stays until the hero has done what it says.
+// The first spell needs dozens of casts for the crates, fire needs one.
 void TeachCasting(LevelData& level)
 {
-    constexpr char Script[] = "CastingLesson";
     const RegionBox room = Storeroom.Between(0, Storeroom.GetLength());
     AddTip(level, "TIP_CAST", room);
     for (const char* tip : { "TIP_SPELLS", "TIP_BRAZIER" })
         AddTip(level, tip, room).Change("Creation", "OnDemand");
-
-    LevelData::Node& casts = AddEventRegion(level, "CastsInStoreroom", room.m_position, room.m_size);
-    for (const auto& [message, count] : { std::pair("LOGIC_A", 1), { "LOGIC_B", 3 } })
-        AddEvent(casts, "ON_SPELLS", "LogicMessage", Script)
-            .Set("MessageType", message)
-            .Set("ValidSpells", "ANY_PLAYER")
-            .Set("NumSpells", count)
-            .Set("SpellScaleHard", 1.0f)
-            .Set("OneShot", true);
-    ScriptData(level, Script)
-        .WaitForMessage("LOGIC_A")
+    ScriptData(level, "CastingLesson")
+        .Line("WaitForRegionActive", "Help:TIP_CAST")
+        .Line("WaitForTime", 10.0f)
         .Spawn("Help:TIP_SPELLS")
-        .WaitForMessage("LOGIC_B")
+        .Line("WaitForTime", 20.0f)
         .Spawn("Help:TIP_BRAZIER");
 }
 }
@@ -54,11 +45,15 @@ void Castle::AddLessons()
     storeroom.Write(m_pack, m_level, "Storeroom");
     AddTorches(Storeroom, { 3, 13 });
 
-    // Crates bar the way out, with a brazier beside them.
+    // Crates bar the way out, higher than his eyes: whoever aims ahead hits them. A brazier stands beside
+    // them.
     int count = 0;
+    const auto addCrate = [&](float x, float height)
+    { AddCrate(m_pack, m_level, "Crate" + std::to_string(count++), Storeroom.At(x, 16.6f, height)); };
     for (const float x : { -1.0f, 0.0f, 1.0f })
         for (const float height : { 0.0f, CrateSize })
-            AddCrate(m_pack, m_level, "Crate" + std::to_string(count++), Storeroom.At(x, 16.6f, height));
+            addCrate(x, height);
+    addCrate(0, 2 * CrateSize);
     AddBrazier(m_pack, m_level, "Brazier", Storeroom.At(-2.2f, 15.6f));
     AddBarrel(m_pack, m_level, "BarrelLeft", Storeroom.At(-4.4f, 16.2f));
     AddBarrel(m_pack, m_level, "BarrelRight", Storeroom.At(2.6f, 16.4f));

@@ -54,11 +54,7 @@ void Castle::AddRamparts()
     BuildRoom(stone, room);
     LayGround(stone);
     AddParapets(stone);
-    constexpr Vec3 Walls[] = { room.At(-3.2f, 4.5f), room.At(5, 8),      room.At(-6, 12),
-                               room.At(5.5f, 13.5f), room.At(-2, 30.5f), room.At(-5, 34.3f),
-                               room.At(5, 35) };
-    for (const Vec3& wall : Walls)
-        AddLowWall(stone, wall, 4);
+    AddLowWalls(stone, RampartsWalls);
     for (const Vec3& nest : { room.At(-9.6f, 29), room.At(9.6f, 37) })
         stone.Block(nest, { 3, PlatformHeight, 3 });
     stone.Write(m_pack, m_level, "Ramparts");
@@ -69,14 +65,11 @@ void Castle::AddRamparts()
     AddPitfall(m_level, "Drowning",
                { room.At(0, (NearBank + FarBank) / 2, -4), { room.m_width, 3, FarBank - NearBank } });
     AddGate(m_pack, m_level, "BridgeGate", room.At((BridgeFrom + BridgeTo) / 2, NearBank - 0.4f));
-    AddLine("OverTheMoat", room, FarBank + 0.5f);
-    OpenGateAt("BridgeGate", "OverTheMoat");
-    AddFinds(m_pack, m_level, { "CHA_ALY_2", "Wireless_1", "Challenge_1" }, room.At(-10.6f, 4),
-             { 0, 0, 2.5f });
+    AddFinds(m_pack, m_level, { "CHA_ALY_2", "Wireless_1" }, room.At(-10.6f, 4), { 0, 0, 2.5f });
     AddPickup(m_pack, m_level, "Keepsake", "Medal", room.At(-8, 33));
 
     // Before the gate.
-    AddAdvice(m_level, "CHP_2_QVT_PYTW", room.Between(0, 6));
+    AddAdvice(m_level, "CHP_2_QVT_LWEC", room.Between(0, 6));
     AddWave("M10A_SPAWN_B1_1", 2, 2,
             { { "NME_Cover", room.At(-6, 15) },
               { "NME_Cover", room.At(6, 15) },
@@ -97,30 +90,35 @@ void Castle::AddRamparts()
     AddAdvice(m_level, "CHP_0_QVT_LONS", room.Between(6, 16));
     AddWave("M10A_SPAWN_B1_3", 3, 1, { { "NME_Sniper", room.At(-9.6f, 29, PlatformHeight) } });
     AddLine("M10A_REG_B1_Alley1Spawn", room, 12);
-    AddWave("M10A_SPAWN_B2_1", 2, 2,
-            { { "NME_Dueler", room.At(-5, 18.5f) }, { "NME_Dueler", room.At(5, 18.5f) } });
-    AddWave("M10A_SPAWN_B2_1_Reinforce", 2, 1,
-            { { "NME_Dueler", room.At(0, 18.5f) }, { "NME_Dueler", room.At(6, 17) } });
+    // He begins behind a wall, and whoever comes by crosses it.
     LevelData::Node& checkpoint =
-        AddCheckpoint(m_level, "RampartsCheckpoint", room.At(0, 13.3f), { room.m_width, 3, 3 });
-    GiveFriendsStart(checkpoint, room.At(4, 11), room.At(-4, 11));
+        AddCheckpoint(m_level, "RampartsCheckpoint", RampartsWalls[2].Behind(), { 2 * room.m_width, 3, 3 })
+            .SetText("TriggerOnce", "true");
+    GiveFriendsStart(checkpoint, room.At(2, 10), room.At(-1, 10));
 
-    // Over the moat.
+    // Over the moat. His friends take the bridge, and so may he.
     constexpr char Light[] = "WayOverTheMoat";
+    constexpr char NextLight[] = "WayToTheCourt";
     AddWayLight(Light, room.At(0, 28));
+    AddWayLight(NextLight, room.At(0, 39.6f));
+    AddZone("BeforeTheMoat", room.Between(0, FarBank));
     ScriptData(m_level, "MoatLightScript")
-        .Line("WaitForRegionActive", "M10A_REG_A_ExplosionSting")
-        .Spawn(Light);
-    AddRegion(m_level, "MoatCrossed", "Region_KillObjects", room.Between(FarBank + 0.8f, 40))
-        .SetItems("ObjectType", { "Entity" })
-        .SetItems("ObjectToKill", { Light });
+        .Line("WaitForRegionActive", "BeforeTheMoat")
+        .Spawn(Light)
+        .Spawn(NextLight);
+    for (const auto& [passed, light] : { std::pair(room.Between(FarBank + 0.8f, 40), Light),
+                                         { Court.Between(0, Court.GetLength()), NextLight } })
+        AddRegion(m_level, std::string("Past:") + light, "Region_KillObjects", passed)
+            .SetItems("ObjectType", { "Entity" })
+            .SetItems("ObjectToKill", { light });
     AddLine("M10A_REG_B1_Alley1SpawnBeneathGuy", room, 16);
+    OpenGateAt("BridgeGate", "M10A_REG_B1_Alley1SpawnBeneathGuy");
     AddTip(m_level, "TIP_DASH", room.Between(17.8f, NearBank));
     AddRegion(m_level, "FarBank", "Region_FlitstrideTo", room.Between(FarBank + 0.8f, 33));
     AddRegion(m_level, "NearBank", "Region_FlitstrideTo", room.Between(13.5f, NearBank - 0.8f));
     AddWave("M10A_SPAWN_B2_2", 2, 1, { { "NME_Cover", room.At(3, 37) } });
     AddDialogue(m_level, "OverTheBridge", { { Tobbin, "CASTLE_BRIDGE" } });
-    AddConversation(m_level, "OverTheBridge", room.Between(FarBank, 32)).Change("ActorsMaxDistance", 60.0f);
+    AddConversation(m_level, "OverTheBridge", room.Between(16, NearBank)).Change("ActorsMaxDistance", 60.0f);
 
     // The far bank.
     AddAdvice(m_level, "CHP_2_QVT_WYF", room.Between(FarBank, 39));
@@ -132,11 +130,11 @@ void Castle::AddRamparts()
     AddWave("M10A_SPAWN_B2_3_Sniper", 1.5f, 1, { { "NME_Sniper", room.At(9.6f, 37, PlatformHeight) } });
 
     // Where the friends fight from: by low walls, on the side away from the enemy.
-    constexpr Vec3 Posts[] = { Walls[0], Walls[1], Walls[2], Walls[4], Walls[5], Court.At(-3.5f, 3) };
+    constexpr LowWall Posts[] = { RampartsWalls[0], RampartsWalls[1], RampartsWalls[2],
+                                  RampartsWalls[4], RampartsWalls[5], CourtWalls[0] };
     for (int i = 0; i < std::ssize(Posts); ++i)
         for (const auto& [name, side] : { std::pair("Tobbin_", 1.0f), { "Velmira_", -1.0f } })
-            AddPlace(std::string("M10A_LOC_Baby") + name + std::to_string(i + 1),
-                     Posts[i] + Vec3{ side, 0, -0.9f });
+            AddPlace(std::string("M10A_LOC_Baby") + name + std::to_string(i + 1), Posts[i].Behind(side));
 
     // The mission forgets these when he runs ahead of them.
     for (const auto& [from, to, spawner] : { std::tuple(8.0f, 12.0f, "M10A_SPAWN_A_1_Reinforce"),
