@@ -134,6 +134,23 @@ TEST_F(RegionTypeScene, AnOfferToLookEndsOnce)
     EXPECT_FALSE(Hero().m_poi.m_requested);
 }
 
+TEST_F(RegionTypeScene, WhereTwoOffersToLookMeetTheLaterOneCounts)
+{
+    m_yard.Add("Tower").SetPlace({ 0, 9, 9 }, 0);
+    Region("First", "Region_PointOfInterestCamera").Set("Duration", 60);
+    Region("Second", "Region_PointOfInterestCamera", { 1.5f, 0, 0 })
+        .Set("Duration", 60)
+        .Set("POIPosition", "Tower");
+    EnterYard();
+
+    GoTo(Middle);
+    GoTo({ 0.8f, 0, 0 });
+    GoTo({ 2, 0, 0 });
+    EXPECT_TRUE(Hero().m_poi.m_requested && Hero().m_poi.m_position == (Vec3{ 0, 9, 9 }));
+    GoTo(Away);
+    EXPECT_FALSE(Hero().m_poi.m_requested);
+}
+
 TEST_F(RegionTypeScene, APointOfInterestIsNamedWhenHeLooksAtIt)
 {
     m_yard.Add("Tower").SetPlace({ 9, 5, 9 }, 0);

@@ -17,6 +17,8 @@
 
 namespace
 {
+GDBHandle s_offering; // the region whose point of interest the hero was offered last
+
 void PlayIconMovie(bool on)
 {
     PlayRegionMovie(CeFrontEndMgr::FindMovieAndBind(on ? "StingIconOn" : "StingIconOff"), MovieWithListener);
@@ -86,7 +88,7 @@ void POICameraRegion::Update()
         BeginOffer(*player);
     if (m_endTime != NoOffer && (!m_inside || g_gameClock.m_totalSeconds > m_endTime))
         EndOffer(*player);
-    if (m_active)
+    if (m_active && (!player->m_poi.m_requested || s_offering.m_id == m_handle.m_id))
         WatchTheLook();
 }
 
@@ -101,6 +103,7 @@ void POICameraRegion::BeginOffer(Player& player)
 {
     constexpr int IconPriority = 10;
     player.m_poi = { true, m_poiPosition, m_fieldOfView };
+    s_offering = m_handle;
     if (CeScreen* const screen = CeFrontEndMgr::FindScreen("StingIconScreen");
         !CeFrontEndMgr::IsScreenActive(screen))
         CeFrontEndMgr::DisplayScreen(screen, IconPriority);
@@ -112,6 +115,8 @@ void POICameraRegion::BeginOffer(Player& player)
 void POICameraRegion::EndOffer(Player& player)
 {
     m_endTime = NoOffer;
+    if (s_offering.m_id != m_handle.m_id)
+        return;
     PlayIconMovie(false);
     player.m_poi = {};
 }
