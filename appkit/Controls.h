@@ -57,7 +57,6 @@ public:
     // Selects characters and scrolls to them; (0, -1) is the whole text.
     void SelectText(int start, int end);
     std::pair<int, int> SelectedText() const; // start and end
-    void ReplaceSelection(const std::wstring& text);
 };
 
 // A drop-down list, with CBS_DROPDOWN under an edit field. The rectangle's height is that of the open list.

@@ -68,11 +68,6 @@ std::pair<int, int> Edit::SelectedText() const
     return { start, end };
 }
 
-void Edit::ReplaceSelection(const std::wstring& text)
-{
-    SendMessageW(Handle(), EM_REPLACESEL, FALSE, reinterpret_cast<LPARAM>(text.c_str()));
-}
-
 void ComboBox::AddEntry(const std::wstring& text)
 {
     SendMessageW(Handle(), CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(text.c_str()));
