@@ -105,6 +105,9 @@ public:
     // Cuts the text at its first '^'. What follows becomes the bound value and the alternative.
     void SplitAltText();
 
+    // The text with the values of its references, which only the wizard window knows: ask GetRoot.
+    virtual std::wstring SubstituteText(const std::wstring& text, bool isUrlEncoded);
+
     void SetInitialText(const std::wstring& text) { m_initialText = text; }
     const std::wstring& GetInitialText() const { return m_initialText; }
 

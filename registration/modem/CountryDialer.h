@@ -1,6 +1,7 @@
 #pragma once
 
 #include "registration/controls/GVGroups.h"
+#include "registration/fields/StringTables.h"
 
 #include <array>
 #include <string>

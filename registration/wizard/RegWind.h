@@ -133,7 +133,8 @@ public:
     // A list of the page script; null when there is none.
     const GVStringList* FindList(const std::wstring& name) const;
 
-    // The current value, also of a control on the current page.
+    // The current value, also of a control on the current page. Collects that page's fields first, and so
+    // changes the lists.
     std::wstring GetFieldValue(FourCharCode tag);
 
     // Changes the value in the lists that have the field.
@@ -149,8 +150,9 @@ public:
 
     // The text with the values of its references: to fields, such as "<EMAL>", and to "<$APP.currentyear>"
     // and the like, which ":raw" behind the name keeps from being URL-encoded. Passwords count as empty:
-    // servers have a say in such texts, and the result may leave the program.
-    std::wstring SubstituteText(const std::wstring& text, bool isUrlEncoded);
+    // servers have a say in such texts, and the result may leave the program. A text with a reference has the
+    // current page's fields collected first, as GetFieldValue does.
+    std::wstring SubstituteText(const std::wstring& text, bool isUrlEncoded) override;
 
     // The same with the passwords, for a text that is compared and then forgotten.
     std::wstring SubstituteForComparison(const std::wstring& text);

@@ -4,7 +4,6 @@
 #include "registration/controls/GVGroups.h"
 #include "registration/controls/ScriptDefaults.h"
 #include "registration/controls/src/Pictures.h"
-#include "registration/wizard/RegWind.h"
 
 #include <algorithm>
 #include <windowsx.h>
@@ -72,10 +71,9 @@ bool HasOneLine(const RECT& rectangle)
 GVStateButton::GVStateButton(const ButtonOperands& operands, GVWind& parent, Kind kind)
     : GVControl(parent, operands.m_tag, operands.m_flags, operands.m_command), m_kind(kind)
 {
-    auto* const wizard = dynamic_cast<RegWind*>(GetRoot(this));
     const DWORD style = kind == Kind::CheckBox ? BS_AUTOCHECKBOX | BS_MULTILINE : BS_AUTORADIOBUTTON;
     const DWORD alignment = kind == Kind::CheckBox && !HasOneLine(operands.m_rectangle) ? BS_TOP : BS_VCENTER;
-    Create(wizard ? wizard->SubstituteText(operands.m_caption, false) : operands.m_caption,
+    Create(GetRoot(this)->SubstituteText(operands.m_caption, false),
            WS_CHILD | WS_VISIBLE | WS_TABSTOP | style | alignment, WS_EX_TRANSPARENT,
            WithRoomForBox(operands.m_rectangle), parent.GetHandle(), operands.m_id);
     SetWindow(*this);

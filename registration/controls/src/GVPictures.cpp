@@ -4,7 +4,6 @@
 #include "appkit/Text.h"
 #include "registration/controls/DisplaySettings.h"
 #include "registration/controls/src/Pictures.h"
-#include "registration/wizard/RegWind.h"
 
 GVDibWind::GVDibWind(GVStrStream& stream, GVWind& parent) : GVWind(&parent)
 {
@@ -20,9 +19,7 @@ GVDibWind::GVDibWind(GVStrStream& stream, GVWind& parent) : GVWind(&parent)
     constexpr std::wstring_view FilePrefix = L"file:";
     if (LowerCase(name.substr(0, FilePrefix.size())) == FilePrefix)
     {
-        std::wstring path = name.substr(FilePrefix.size());
-        if (auto* const wizard = dynamic_cast<RegWind*>(GetRoot(this)))
-            path = wizard->SubstituteText(path, false);
+        const std::wstring path = GetRoot(this)->SubstituteText(name.substr(FilePrefix.size()), false);
         if (const std::optional<std::string> file = ReadWholeFile(path))
             m_picture.LoadImage({ reinterpret_cast<const unsigned char*>(file->data()), file->size() });
     }

@@ -188,6 +188,11 @@ void GVWind::SplitAltText()
     SetText(text.substr(0, mark));
 }
 
+std::wstring GVWind::SubstituteText(const std::wstring& text, bool)
+{
+    return text;
+}
+
 std::wstring GVWind::GetTagText() const
 {
     return m_displayName.empty() ? m_tag.Text() : m_displayName;

@@ -1,7 +1,7 @@
 #include "registration/controls/StatusDialog.h"
 
+#include "appkit/Backgrounder.h"
 #include "registration/fields/StringTables.h"
-#include "registration/wizard/Backgrounder.h"
 
 namespace
 {

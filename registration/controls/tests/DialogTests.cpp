@@ -1,7 +1,7 @@
+#include "appkit/Backgrounder.h"
 #include "appkit/Controls.h"
 #include "registration/controls/BetterDialog.h"
 #include "registration/controls/StatusDialog.h"
-#include "registration/wizard/Backgrounder.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "registration/modem/ComLineMgr.h"
 
+#include "appkit/Backgrounder.h"
 #include "appkit/Text.h"
 #include "registration/transport/Timer.h"
-#include "registration/wizard/Backgrounder.h"
 
 #include <algorithm>
 #include <cstring>

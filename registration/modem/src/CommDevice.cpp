@@ -1,8 +1,8 @@
 #include "registration/modem/CommDevice.h"
 
+#include "appkit/Backgrounder.h"
 #include "appkit/Text.h"
 #include "registration/fields/TextEncodings.h"
-#include "registration/wizard/Backgrounder.h"
 
 #include <algorithm>
 

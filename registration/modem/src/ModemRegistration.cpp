@@ -1,12 +1,12 @@
 #include "registration/modem/ModemRegistration.h"
 
+#include "appkit/Backgrounder.h"
 #include "registration/controls/StatusDialog.h"
 #include "registration/fields/StringTables.h"
 #include "registration/modem/PacketExchanger.h"
 #include "registration/modem/TapiHayes.h"
 #include "registration/modem/X25.h"
 #include "registration/transport/Servers.h"
-#include "registration/wizard/Backgrounder.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
+#include "appkit/Backgrounder.h"
 #include "registration/controls/StatusDialog.h"
 #include "registration/controls/tests/TestPage.h"
 #include "registration/modem/CountryDialer.h"
 #include "registration/modem/ModemRegistration.h"
 #include "registration/modem/PacketExchanger.h"
-#include "registration/wizard/Backgrounder.h"
 #include "tests/support/MessageBoxAnswers.h"
 
 #include <functional>

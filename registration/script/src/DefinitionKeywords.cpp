@@ -2,9 +2,9 @@
 
 #include "registration/controls/DisplaySettings.h"
 #include "registration/controls/ScriptDefaults.h"
-#include "registration/fields/Attachment.h"
 #include "registration/fields/Constraint.h"
 #include "registration/fields/StringTables.h"
+#include "registration/wizard/AttachmentTypes.h"
 #include "registration/wizard/Reminder.h"
 
 namespace

@@ -6,6 +6,7 @@
 #include "registration/fields/TextEncodings.h"
 #include "registration/survey/SysParameters.h"
 #include "registration/survey/WMIQuery.h"
+#include "registration/wizard/AttachmentTypes.h"
 #include "registration/wizard/RegWind.h"
 
 #include <algorithm>

@@ -4,6 +4,8 @@
 #include "registration/controls/GVFont.h"
 #include "registration/controls/GVGroups.h"
 #include "registration/script/src/Keywords.h"
+#include "registration/wizard/MethodPage.h"
+#include "registration/wizard/ModemPage.h"
 
 #include <algorithm>
 

@@ -1,6 +1,8 @@
 #include "registration/script/src/Keywords.h"
 
 #include "registration/transport/Servers.h"
+#include "registration/wizard/MethodPage.h"
+#include "registration/wizard/ModemPage.h"
 #include "registration/wizard/RegWind.h"
 
 namespace

@@ -10,6 +10,7 @@
 #include "registration/controls/GVStatics.h"
 #include "registration/fields/Constraint.h"
 #include "registration/fields/ProductKey.h"
+#include "registration/wizard/ModemPage.h"
 #include "tests/support/MessageBoxAnswers.h"
 
 #include <typeinfo>

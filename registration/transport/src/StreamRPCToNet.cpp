@@ -1,13 +1,13 @@
 #include "registration/transport/StreamRPCToNet.h"
 
 #include "appkit/Application.h"
+#include "appkit/Backgrounder.h"
 #include "appkit/Text.h"
 #include "appkit/Window.h"
 #include "registration/fields/TextEncodings.h"
 #include "registration/transport/HttpRequest.h"
 #include "registration/transport/Servers.h"
 #include "registration/transport/XmlRpcCall.h"
-#include "registration/wizard/Backgrounder.h"
 
 #include <utility>
 

@@ -1,6 +1,6 @@
 #include "registration/transport/WinInet.h"
 
-#include "registration/wizard/Backgrounder.h"
+#include "appkit/Backgrounder.h"
 
 #include <algorithm>
 #include <memory>

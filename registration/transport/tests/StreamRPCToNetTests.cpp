@@ -1,10 +1,10 @@
+#include "appkit/Backgrounder.h"
 #include "appkit/Text.h"
 #include "registration/transport/Displayer.h"
 #include "registration/transport/Servers.h"
 #include "registration/transport/StreamRPCToNet.h"
 #include "registration/transport/Timer.h"
 #include "registration/transport/tests/LocalServer.h"
-#include "registration/wizard/Backgrounder.h"
 #include "tests/support/MessageBoxAnswers.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
+#include "appkit/Backgrounder.h"
 #include "registration/transport/Timer.h"
 #include "registration/transport/XmlRpcCall.h"
 #include "registration/transport/tests/LocalServer.h"
-#include "registration/wizard/Backgrounder.h"
 
 #include <gtest/gtest.h>
 #include <thread>

@@ -7,6 +7,7 @@
 #include "registration/fields/StringTables.h"
 #include "registration/script/PageScriptBuilder.h"
 #include "registration/transport/Servers.h"
+#include "registration/wizard/MethodPage.h"
 #include "registration/wizard/ResUpdateDialog.h"
 #include "registration/wizard/UpdatedScript.h"
 

@@ -1,5 +1,6 @@
 #include "registration/wizard/RegWind.h"
 
+#include "appkit/Backgrounder.h"
 #include "appkit/Files.h"
 #include "appkit/Text.h"
 #include "registration/controls/BetterDialog.h"
@@ -12,7 +13,6 @@
 #include "registration/transport/MAPIMailer.h"
 #include "registration/transport/Servers.h"
 #include "registration/transport/StreamRPCToNet.h"
-#include "registration/wizard/Backgrounder.h"
 #include "registration/wizard/CancelRegMgr.h"
 #include "registration/wizard/Uninstall.h"
 

@@ -1,11 +1,11 @@
 #include "registration/wizard/TarsielRegWind.h"
 
+#include "appkit/Backgrounder.h"
 #include "registration/controls/GVControl.h"
 #include "registration/controls/GVRegPage.h"
 #include "registration/controls/StatusDialog.h"
 #include "registration/fields/StringTables.h"
 #include "registration/transport/Servers.h"
-#include "registration/wizard/Backgrounder.h"
 
 namespace
 {

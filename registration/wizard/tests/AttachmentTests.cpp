@@ -1,4 +1,4 @@
-#include "registration/fields/Attachment.h"
+#include "registration/wizard/AttachmentTypes.h"
 
 #include "registration/controls/GVCombo.h"
 #include "registration/fields/Constraint.h"

@@ -1,4 +1,4 @@
-#include "registration/wizard/Backgrounder.h"
+#include "appkit/Backgrounder.h"
 
 #include "appkit/Application.h"
 
