@@ -187,10 +187,12 @@ TEST_F(CheckpointScene, ARetryGoesBackToTheLastOneAndARestartForgetsThem)
     EXPECT_EQ(CountHeard("Music_Yard"), 1) << "the music goes on as it was there";
 
     GoTo({ -6, 0, -4 });
+    MissionMgr::AddTriggeredRegion("Friend"); // as a save may have it that somebody has changed
     GoTo({ -6.5f, 0, 0.5f });
     FailAndRetry();
     EXPECT_LT(GetDistanceTo({ -6.5f, 0, 0.5f }), 0.1f) << "without a locator, where he stood";
     EXPECT_TRUE(!Exists("Bell") && !Exists("Gong"));
+    EXPECT_TRUE(Exists("Friend")) << "he is no region";
 
     GameEventManager::Fire("PauseMenu", "RestartMission");
     Step(3);
