@@ -71,7 +71,7 @@ TEST_F(OptionScene, EachOptionChangesWhatItSaysAndSurvivesARestart)
     EXPECT_EQ(settings.m_speechVolume, 1);
 }
 
-TEST_F(OptionScene, TheMouseStepsBothWaysByTheArrows)
+TEST_F(OptionScene, TheMouseStepsBothWaysByTheArrowsAndSetsABarWhereItClicks)
 {
     m_device = Device::Mouse;
     ChooseInTurn({ "Options", "Sound", "Music >", "Music <", "Music <", "Speakers <" });
@@ -80,6 +80,12 @@ TEST_F(OptionScene, TheMouseStepsBothWaysByTheArrows)
     TakeMenuPicture("arrow");
     Right();
     EXPECT_EQ(GetText("SpeakerMode"), "Stereo");
+    for (const auto& [spot, volume] :
+         { std::pair("Speech 5", 0.5f), { "Speech 0", 0.0f }, { "Speech 10", 1.0f }, { "Speech", 1.0f } })
+    {
+        Choose(spot);
+        EXPECT_FLOAT_EQ(g_gameSettings.m_speechVolume, volume) << spot;
+    }
     Back();
 
     g_gameSettings.SetDifficulty(2);

@@ -31,6 +31,13 @@ TEST_F(PauseScene, TheMissionPageTellsOfOneMissionOrOffersThree)
 {
     Enter();
     OnScreenText::ShowObjective(OnScreenText::OBJECTIVE, "CHP_8_M10C_GTE", 1);
+    OnScreenText::HideAll();
+    Hold(VK_TAB);
+    Run(1);
+    EXPECT_TRUE(OnScreenText::IsShown(OnScreenText::OBJECTIVE));
+    Run(2);
+    EXPECT_FALSE(OnScreenText::IsShown(OnScreenText::OBJECTIVE)) << "once for each press";
+    Release(VK_TAB);
     Pause();
     Choose("Mission");
     EXPECT_EQ(GetText("R1C3"), "The Siege of Brackenhall");

@@ -43,6 +43,8 @@ public:
     // In this order, before the first Attack.
     void SetUp(const std::vector<DuelSpell>& spells, const std::string& places, float minDistance = 7,
                float maxDistance = 25);
+    // Where he goes from now on. Only the sequences of these places are chosen.
+    void SetPlaces(const std::string& places, float minDistance = 7, float maxDistance = 25);
     void SetStage(const std::string& stage); // only in the last, "Stage5" or "End2", is he beaten
     void CallSquad(const DuelSquad& squad);  // Gorvath's
     void RefillSquad();                      // for those who have fallen

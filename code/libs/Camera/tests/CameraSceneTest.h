@@ -14,7 +14,7 @@
 class CameraSceneTest : public SpellSceneTest
 {
 protected:
-    static constexpr Vec3 Shoulder = { 0.5f, 1.65f, -3.8f }; // where the sample's follow camera stands
+    static constexpr Vec3 Shoulder = { 0.5f, 1.9f, -3.8f }; // where the sample's follow camera stands
 
     static const Matrix44& View() { return RenderMgr::GetCamera().m_world; }
     static Vec3 Eye() { return View().GetTranslation(); }

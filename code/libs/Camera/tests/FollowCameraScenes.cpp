@@ -34,6 +34,18 @@ protected:
         Run(0.3f);
     }
 
+    static Fighter& SpawnLockable(const Vec3& place)
+    {
+        Fighter& enemy = Fighter::Spawn(place);
+        enemy.m_targetable.m_isLockable = true;
+        enemy.m_targetable.m_pfnGetAimPoint = [](void* owner, Vec3* out)
+        {
+            *out = static_cast<Fighter*>(owner)->GetChest();
+            return true;
+        };
+        return enemy;
+    }
+
     static void SetAimAssist(int level)
     {
         g_gameSettings.m_difficulty = 0;
@@ -188,6 +200,24 @@ TEST_F(FollowCameraScene, ComesCloserAtOnceForAWallAndReturnsSlowly)
     Run(4);
     EXPECT_TRUE(IsAt(Eye() - Where(), Shoulder));
     EXPECT_EQ(SpPortalMgr::GetObjectCell(CameraMgr::GetActiveCameraHandle()), SpPortalMgr::FindCell("far"));
+}
+
+TEST_F(FollowCameraScene, WithHisBackToAWallHisHeadHidesNobodyHeAimsAt)
+{
+    m_yard.Wall({ 0, 0, -4 }, { 8, 4, 0.5f });
+    EnterYard();
+    SetAimAssist(0);
+    Fighter& enemy = SpawnLockable({ 0.5f, 0, 10 });
+    Step(2);
+    Hold(MouseButton::Right);
+    HoldFor('S', 2.5f);
+    TakePicture("follow camera aims at a wall");
+    ASSERT_EQ(CameraMgr::GetLockOnTarget().m_id, enemy.m_handle.m_id);
+    EXPECT_LT(Distance(Flattened(Eye()), Flattened(Where())), 0.7f);
+    const Vec3 way = (enemy.GetChest() - Eye()).Normalized();
+    const Vec3 toHead = Hero().m_headPosition - Eye();
+    constexpr float HeadRadius = 0.13f;
+    EXPECT_GT((toHead - way * toHead.Dot(way)).Length(), HeadRadius);
 }
 
 TEST_F(FollowCameraScene, NeverShowsTheInsideOfAWall)
@@ -346,13 +376,7 @@ TEST_F(FollowCameraScene, AimingSnapsToTheLockOnWhichMayGoAtAnyTime)
 {
     EnterYard();
     SetAimAssist(0);
-    Fighter& enemy = Fighter::Spawn({ 1.6f, 0, 12 });
-    enemy.m_targetable.m_isLockable = true;
-    enemy.m_targetable.m_pfnGetAimPoint = [](void* owner, Vec3* out)
-    {
-        *out = static_cast<Fighter*>(owner)->GetChest();
-        return true;
-    };
+    Fighter& enemy = SpawnLockable({ 1.6f, 0, 12 });
     Step(2);
     EXPECT_EQ(CameraMgr::GetLockOnTarget().m_id, enemy.m_handle.m_id);
     EXPECT_TRUE(Exists("FX_Reticule_Lockon"));

@@ -4,6 +4,7 @@
 #include "Camera/FollowCamera.h"
 #include "Entity/GameEffect.h"
 #include "GameDB/EntityRef.h"
+#include "GameUtils/OnScreenText.h"
 #include "InteractionMgr/InteractionMgr.h"
 #include "Player/PlayerMgr.h"
 #include "Player/src/Hero.h"
@@ -49,6 +50,8 @@ void UpdateLook(const Hero& hero)
 void PlayerHud::Update(Hero& hero)
 {
     UpdateLook(hero);
+    if (hero.m_orders.m_recallObjective)
+        OnScreenText::RestoreObjective();
     hero.m_cover.m_iconWanted = hero.m_cover.m_iconAllowed && hero.m_orders.m_taken &&
                                 !hero.m_stingIconShown && !InteractionMgr::HasUsableFocus() &&
                                 PlayerCoverMotion::IsInReach(hero);

@@ -22,6 +22,7 @@ enum Action
     ACTION_USE = 32,
     ACTION_SPRINT = 33,
     ACTION_LOOK = 66,
+    ACTION_RECALL_OBJECTIVE = 67,
 };
 
 bool TakesOrders(const Hero& hero)
@@ -62,6 +63,7 @@ void PlayerOrders::Read(const Hero& hero, bool requestPending)
     m_dash = m_dashButtonDown && !dashButtonWasDown && PlayerFlitstride::Enabled && may.m_run && may.m_cast &&
              may.m_move;
     m_look = Input::IsActionPressed(ACTION_LOOK);
+    m_recallObjective = Input::IsActionPressed(ACTION_RECALL_OBJECTIVE);
 }
 
 void PlayerOrders::ReadMovement(const Hero& hero)

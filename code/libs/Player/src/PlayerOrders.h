@@ -14,6 +14,7 @@ struct PlayerOrders
     bool m_cover = false; // to take it, or to leave it
     bool m_dash = false;
     bool m_look = false;
+    bool m_recallObjective = false;
 
     bool m_mayCast = false;
     bool m_aim = false;

@@ -15,8 +15,8 @@ LevelData::Node& AddEntity(LevelData& level, const std::string& name, const char
 }
 
 // Over the right shoulder of a figure of 1.8 m. The side distance keeps the reticule clear of him; the less
-// of it, the less a wall at that shoulder pushes the camera in. From the close heights he is below the
-// picture.
+// of it, the less a wall at that shoulder pushes the camera in. A wall behind him pushes it towards the base
+// height: above his head, or that would hide whom he fights. From the close heights he is below the picture.
 void AddFollowCamera(LevelData& level)
 {
     AddEntity(level, "FollowCamera", "FollowCamera")
@@ -26,7 +26,7 @@ void AddFollowCamera(LevelData& level)
         .Set("SniperFOV", 30.0f)
         .Set("Distance", 3.8f)
         .Set("DistanceSprinting", 4.1f)
-        .Set("BaseHeight", 1.65f)
+        .Set("BaseHeight", 1.9f)
         .Set("BaseHeightSprinting", 1.55f)
         .Set("BaseHeightHighCover", 1.7f)
         .Set("BaseHeightLowCover", 1.3f)

@@ -1,5 +1,6 @@
 // The story's second location: the courtyard at sundown, where Gorvath waits.
 #include "SampleData/Content/Bosses.h"
+#include "SampleData/Content/Cameras.h"
 #include "SampleData/Content/Duels.h"
 #include "SampleData/Content/Effects.h"
 #include "SampleData/Content/Guidance.h"
@@ -73,8 +74,8 @@ void BuildCourt(PackWriter& pack, LevelData& level)
             stone.Pillar(Court.At(side * 11.5f, z), 4.5f);
             stone.Banner(Court.At(side * Court.GetInnerHalfWidth(), z + 4, 4.4f), { -side, 0, 0 });
         }
-        for (const Vec3& place : { Court.At(side * 6, 23), Court.At(side * 8.5f, 6) })
-            stone.Block(place, { 4, 1.15f, 0.6f }, "bricks");
+        for (const Vec3& place : { Court.At(side * 8.5f, 21), Court.At(side * 8.5f, 6) })
+            stone.Block(place, { 4, 1, 0.6f }, "bricks");
     }
     stone.Write(pack, level, "Court");
     AddLamp(level, "LampPassage", 0xA0FFC0, Passage.At(0, 2, 3), 8);
@@ -98,6 +99,7 @@ void FurnishCourt(PackWriter& pack, LevelData& level)
 
 constexpr char Gorvath[] = "Gorvath";
 constexpr char Places[] = "Court";
+constexpr char MiddlePlaces[] = "Middle"; // between his soldiers, where none has him before his wand
 constexpr char SquadPlaces[] = "Squad";
 
 // The fight has three rounds, each until his health is down to a mark.
@@ -115,9 +117,9 @@ struct Round
 const std::vector<Round>& GetRounds()
 {
     static const std::vector<Round> rounds = {
-        { "Stage1", 1600, "CHP_12_QVT_SICBS", "Player_Actor", "DUEL_ANSWER" },
+        { "Stage1", 1600, "TIP_AIM", "Player_Actor", "DUEL_ANSWER" },
         { "Stage2", 800, "TIP_FALL", Gorvath, "DUEL_CALL", { "Duel_1", "Duel_2" }, 1 },
-        { "Stage5", 1, "CHP_12_QVT_TCEBM", Gorvath, "DUEL_RAGE", { "Duel_3", "Duel_4" }, 2 },
+        { "Stage5", 1, "TIP_RETURN", Gorvath, "DUEL_RAGE", { "Duel_3", "Duel_4" }, 2 },
     };
     return rounds;
 }
@@ -134,18 +136,21 @@ void PlaceFighters(PackWriter& pack, LevelData& level)
     AddBossPlaces(level, Places,
                   { Court.At(0, 18), Court.At(-5.5f, 18.5f), Court.At(5.5f, 18.5f), Court.At(-10, 10.5f),
                     Court.At(10, 10.5f), Court.At(0, 25) });
-    AddBossPlaces(level, SquadPlaces,
-                  { Court.At(-9, 27), Court.At(9, 27), Court.At(-12.5f, 19), Court.At(12.5f, 19),
-                    Court.At(-5.5f, 26), Court.At(5.5f, 26) });
+    AddBossPlaces(level, MiddlePlaces,
+                  { Court.At(0, 16), Court.At(-2.5f, 19), Court.At(2.5f, 19), Court.At(0, 24) });
+    AddBossPlaces(
+        level, SquadPlaces,
+        { Court.At(-8.5f, 22.5f), Court.At(8.5f, 22.5f), Court.At(-12.5f, 22), Court.At(12.5f, 22) });
 }
 
 void TeachGorvath(LevelData& level)
 {
-    const auto add = [&level](const char* stage, std::vector<std::string> states) -> LevelData::Node&
+    const auto add = [&level](const std::string& stage, std::vector<std::string> states) -> LevelData::Node&
     {
         states.insert(states.begin(), "FlitstrideFly");
         states.push_back("Finish");
-        return AddBossSequence(level, Gorvath, Places, stage, states);
+        return AddBossSequence(level, Gorvath, stage == GetRounds().front().m_pStage ? Places : MiddlePlaces,
+                               stage, states);
     };
     add("Stage1", { "AttackLight", "SideStep", "AttackLight" });
     add("Stage1", { "AttackLight", "Taunt" });
@@ -169,7 +174,7 @@ void AddBattleTip(LevelData& level, const char* text)
 {
     AddTip(level, text, Court.Between(0, Court.GetLength()))
         .Change("Creation", "OnDemand")
-        .Change("TimeToDisplay", 15.0f);
+        .Change("TimeToDisplay", 0.0f); // the least there is
 }
 
 void LeadDuel(LevelData& level)
@@ -182,7 +187,7 @@ void LeadDuel(LevelData& level)
     script.Line("StartChallengeTimer")
         .Spawn("Talk:DUEL_GREETING")
         .Line("WaitForTime", Greeting)
-        .Line("ShowText", "CHP_8_M10C_DG", 0.0f, false);
+        .Line("ShowText", "CHP_8_M10C_DFG", 0.0f, false);
     duel.SetUp({ { "Torpex_Kestrin", "AttackLight" },
                  { "Dolorix_Gorvath", "AttackMedium" },
                  { "Ignivex_Gorvath", "AttackLarge" },
@@ -201,7 +206,10 @@ void LeadDuel(LevelData& level)
                 .Line("Label", "Last");
         duel.SetStage(round.m_pStage);
         if (!round.m_soldiers.empty())
+        {
+            duel.SetPlaces(MiddlePlaces);
             duel.CallSquad({ round.m_soldiers, SquadPlaces, round.m_soldiersAtOnce });
+        }
         script.Line("Label", label);
         duel.Attack();
         if (round.m_soldiersAtOnce == 1)
@@ -209,8 +217,13 @@ void LeadDuel(LevelData& level)
         script.Line("GotoIfNPCHealth", Gorvath, "GreaterEqual", round.m_health, label);
     }
     duel.RemoveSquad();
+    AddZoomCamera(level, "LastLook", Gorvath, 0.8f).Change("HoldDuration", 2.5f).Change("FocusHeight", 0.5f);
+    AddTalk(level, "Player_Actor", "DUEL_OVER");
     script.Line("MusicEvent", "Music_Stop")
         .Line("MusicEvent", "Music_Victory")
+        .Line("StartZoomCamera", "LastLook")
+        .Line("WaitForTime", 0.8f)
+        .Spawn("Talk:DUEL_OVER")
         .Line("WaitForTime", 2.5f)
         .Send("MissionComplete", "")
         .Ending("End");
@@ -234,7 +247,7 @@ void AddCourtyard(PackWriter& pack)
     // Nobody helps him here: on the hardest level he is no weaker than on the middle one, and only hurt more.
     AddDifficulties(level)
         .Change(NameKey::MakeIndexed("PlayerHealth", 2), 300.0f)
-        .Change(NameKey::MakeIndexed("PlayerDamageMultiplier", 2), 1.25f);
+        .Change(NameKey::MakeIndexed("PlayerDamageMultiplier", 2), 1.15f);
     PlaceFighters(pack, level);
     TeachGorvath(level);
     LeadDuel(level);

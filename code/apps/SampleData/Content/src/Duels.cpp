@@ -57,7 +57,11 @@ void DuelScript::SetUp(const std::vector<DuelSpell>& spells, const std::string& 
         .With("OnFloorTime", 2.6f)
         .With("GroundRepeat", 0);
     End();
+    SetPlaces(places, minDistance, maxDistance);
+}
 
+void DuelScript::SetPlaces(const std::string& places, float minDistance, float maxDistance)
+{
     Begin("SetFlitstride")
         .With("FlitstrideArcMaxHeight", 3.0f)
         .With("FlitstrideArcMinSpeed", 9.0f)

@@ -38,6 +38,7 @@ constexpr SpokenLine Lines[] = {
     { "DUEL_ANSWER", Aldren, "So should you." },
     { "DUEL_CALL", Gorvath, "Grimcloaks! To me!" },
     { "DUEL_RAGE", Gorvath, "Enough! Burn with your castle!" },
+    { "DUEL_OVER", Aldren, "It is over, Gorvath." },
 };
 
 constexpr SpokenLine FilmLines[] = {

@@ -12,7 +12,7 @@ namespace
 constexpr float Length = 3;
 constexpr float Thickness = 0.45f;
 constexpr int Courses = 5;
-constexpr float Course = 0.23f;
+constexpr float Course = 0.2f; // whoever stands behind the wall casts over it
 constexpr float StoneLength = 0.5f;
 
 constexpr struct Stage

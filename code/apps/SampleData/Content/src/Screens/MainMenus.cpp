@@ -39,7 +39,7 @@ void AddLogo(Page& page, ScreenPoint place)
 void AddWelcome(FrontEndPackage& package, const char* name)
 {
     Page page(package, name);
-    page.Panel("Welcome", 7, 4.4f, "KEYS_NOTICE");
+    page.Panel("Welcome", 7, 4.4f, "KEYS_NO_BACK");
     page.Paragraph("FE_WELCOME_TEXT", 6);
     page.Switch("Subtitles", "SubBool");
     page.Choice("Continue").Fire(StartMenu, "SaveGameSetting").Swap("FE_START_SCN");
@@ -110,7 +110,7 @@ void AddDifficulties(FrontEndPackage& package, const char* name, void (*goOn)(Mo
     for (int level = 0; level < 3; ++level)
     {
         goOn(page.Choice(Levels[level].m_pName).Fire(StartMenu, Numbered("SetDifficulty", level)));
-        TextWriter note = page.Label({ 0, -1.2f }, Levels[level].m_pNote, SMALL);
+        TextWriter note = page.Label({ 0, -1.2f }, Levels[level].m_pNote, SMALL).Fit(6.4f);
         page.LastRow().Highlight(note.Colour(ScreenColour(Mist, 0)), ScreenColour(Mist));
         if (level == 1)
             page.FocusFirst(page.LastRow());

@@ -53,10 +53,10 @@ void AddKeysPage(FrontEndPackage& package)
     {
         int m_number;
         const char* m_pLabel;
-    } Rows[] = { { 3, "Forward" },      { 4, "Back" },        { 1, "Left" },
-                 { 2, "Right" },        { 5, "Cast" },        { 10, "Aim" },
-                 { 7, "Shield" },       { 6, "Dash" },        { 8, "Cover and sprint" },
-                 { 9, "Show the way" }, { 14, "Spell wheel" } };
+    } Rows[] = { { 3, "Forward" },     { 4, "Back" }, { 1, "Left" },
+                 { 2, "Right" },       { 5, "Cast" }, { 10, "Aim" },
+                 { 7, "Shield" },      { 6, "Dash" }, { 8, "Cover and sprint" },
+                 { 9, "Show the way" } };
     Page page(package, "PM_OPTCON_SCN");
     page.Panel("Change keys", 7.6f, 6.1f, "KEYS_REBIND");
     page.MoveTo({ 0, 2.05f }, 6.7f, 0.4f);
@@ -69,6 +69,7 @@ void AddKeysPage(FrontEndPackage& package)
             .ShownIf(Numbered("Key", number));
     }
     page.Choice("Reset keys").Fire("KeyMenu", "ResetKEYS").Fire("KeyMenu", "Init");
+    page.Paragraph("The keys 1 to 6 always choose a spell.", 1, Art::SMALL).Colour(ScreenColour(Art::Mist));
     page.OnIntro().Fire("KeyMenu", "Init");
     page.Back().Close().Fire("KeyMenu", "SnapShot").Fire(StartMenu, "SaveGameSetting");
 }
@@ -105,7 +106,7 @@ Page MakeControlsPage(FrontEndPackage& package, const char* name)
     page.Fact("Aim (hold)", "HELP_AIM");
     page.Fact("Choose a spell", "HELP_CHOOSE");
     page.Fact("Shield (hold)", "HELP_SHIELD");
-    page.Fact("Dash", "HELP_DASH");
+    page.Fact("Dash (once learnt)", "HELP_DASH");
     page.Fact("Take cover, use; sprint (hold)", "HELP_COVER");
     page.Fact("Show the way", "HELP_WAY");
     page.Fact("Pause", "HELP_PAUSE");

@@ -42,8 +42,8 @@ void AddMessages(FrontEndPackage& package)
         { "ScreenMess_SPELL_SCN", { 0, 1.9f }, NORMAL, 0xB8E0FF, 7 },
         { "ScreenMess_DeathTip_SCN", { 0, 0 }, NORMAL, Moonlight, 8 },
         { "ScreenPrompts_SCN", { 0, -1.15f }, NORMAL, Moonlight, 4.5f },
-        { "ScreenMess_SCN", { 0, -1.85f }, NORMAL, Moonlight, 8 },
-        { "ScreenMess_Sub_SCN", { 0, -2.45f }, SMALL, Moonlight, 8 },
+        { "ScreenMess_SCN", { 0, -2.45f }, NORMAL, Moonlight, 9 }, // below the hero's wand
+        { "ScreenMess_Sub_SCN", { 0, -1.85f }, SMALL, Moonlight, 8 },
         { "ScreenMess_Place_SCN", { -4.5f, 0.6f }, SMALL, Gold, 3.2f },
         { "ScreenMess_checkp_SCN", { 5, 2.6f }, SMALL, Moonlight, 2.2f },
     };

@@ -22,6 +22,12 @@ MovieWriter Ticking(MovieWriter movie)
 {
     return Sounding(movie, "PlayFE_CursorMove");
 }
+
+void StepByKeys(ButtonWriter button, const std::function<void(MovieWriter, bool forward)>& step)
+{
+    step(button.On(CE_INPUT_LEFT), false);
+    step(button.On(CE_INPUT_RIGHT), true);
+}
 }
 
 std::string Numbered(const std::string& before, int number, const std::string& after)
@@ -123,7 +129,7 @@ ButtonWriter Page::AddButton(const std::string& name, std::uint32_t glow)
             .Colour(ScreenColour(Gold));
     button.Highlight(marks, ScreenColour(Moonlight));
     m_lastMarks = marks;
-    m_arrows.clear();
+    m_spots.clear();
     Ticking(button.OnFocus()).Length(Forever);
     return button;
 }
@@ -163,8 +169,8 @@ void Page::EnableIf(const std::string& boolVariable, bool value, int disabledAlp
 {
     const float dim = static_cast<float>(disabledAlpha);
     m_last->EnabledIf(boolVariable, value);
-    for (ButtonWriter& arrow : m_arrows)
-        arrow.EnabledIf(boolVariable, value);
+    for (ButtonWriter& spot : m_spots)
+        spot.EnabledIf(boolVariable, value);
     OnShow().Map(Bool(boolVariable), { 0, 1 }, m_last->Alpha(),
                  value ? ValueRange{ dim, 255 } : ValueRange{ 255, dim });
 }
@@ -181,27 +187,29 @@ ButtonWriter Page::AddSettingRow(const std::string& label)
 }
 
 // Left and right step the last row, and so does a click on one of its two arrows.
-void Page::AddArrows(const std::string& label, const std::function<void(MovieWriter, bool forward)>& step)
+void Page::AddArrows(const std::string& label, const Step& step)
 {
     ButtonWriter row = *m_last;
-    const auto takeKeys = [&](ButtonWriter button)
-    {
-        step(button.On(CE_INPUT_LEFT), false);
-        step(button.On(CE_INPUT_RIGHT), true);
-    };
-    takeKeys(row);
+    StepByKeys(row, step);
     for (const float side : { -1.0f, 1.0f })
     {
         const float x = GetValuePlace() + side * (ValueWidth / 2 + 0.17f);
         const ObjectWriter thorn =
             Turned(row.Sprite({ x, 0 }, { 0.16f, 0.2f }, Thorn), 90 - side * 90).Colour(ScreenColour(Mist));
-        ButtonWriter arrow = m_arrows.emplace_back(Button(
-            label + (side < 0 ? " <" : " >"), { m_place.x + x, row->m_position.y }, { 0.5f, m_rowHeight }));
-        arrow.Highlight(thorn, ScreenColour(Gold)).Highlight(*m_lastMarks, ScreenColour(Moonlight));
-        arrow.LeadsTo(CE_INPUT_UP, row).LeadsTo(CE_INPUT_DOWN, row);
+        ButtonWriter arrow = AddSpot(label + (side < 0 ? " <" : " >"), x, 0.5f, step);
+        arrow.Highlight(thorn, ScreenColour(Gold));
         step(arrow.OnPress(), side > 0);
-        takeKeys(arrow);
     }
+}
+
+// A place on the last row where a click does something of its own.
+ButtonWriter Page::AddSpot(const std::string& name, float x, float width, const Step& step)
+{
+    ButtonWriter spot = m_spots.emplace_back(
+        Button(name, { m_place.x + x, (*m_last)->m_position.y }, { width, m_rowHeight }));
+    StepByKeys(spot, step);
+    spot.Highlight(*m_lastMarks, ScreenColour(Moonlight));
+    return spot.LeadsTo(CE_INPUT_UP, *m_last).LeadsTo(CE_INPUT_DOWN, *m_last);
 }
 
 MovieWriter Page::Setting(const std::string& label, const std::string& textVariable)
@@ -227,10 +235,21 @@ void Page::Slider(const std::string& label, const std::string& floatVariable)
         .Map(Float(floatVariable), { 0, 1 }, &filled->m_size.x, { 0, ValueWidth })
         .Map(Float(floatVariable), { 0, 1 }, &filled->m_position.x, { -ValueWidth / 2, 0 });
 
-    const auto edit = [&](MovieWriter movie, const char* step)
+    const auto edit = [&](MovieWriter movie, const std::string& step)
     { Ticking(movie.Fire("EditScreenValue", floatVariable + step).Fire(StartMenu, "RefreshOptions")); };
-    AddArrows(label, [&](MovieWriter movie, bool forward) { edit(movie, forward ? ":C:0.1" : ":C:-0.1"); });
-    edit(row.OnPress(), ":W:0.1"); // round and round
+    const auto step = [&](MovieWriter movie, bool forward) { edit(movie, forward ? ":C:0.1" : ":C:-0.1"); };
+    AddArrows(label, step);
+    step(row.OnPress(), true);
+
+    // A click on the bar sets it to that place.
+    constexpr int Steps = 10;
+    for (int i = 0; i <= Steps; ++i)
+    {
+        const float share = static_cast<float>(i) / Steps;
+        ButtonWriter spot = AddSpot(Numbered(label + " ", i), GetValuePlace() + (share - 0.5f) * ValueWidth,
+                                    ValueWidth / Steps, step);
+        edit(spot.OnPress().Fire("EditScreenValue", floatVariable + ":C:-1"), ":C:" + std::to_string(share));
+    }
 }
 
 void Page::Switch(const std::string& label, const std::string& boolVariable, bool onValue)

@@ -80,7 +80,9 @@ private:
     ButtonWriter AddRow(const std::string& name);
     ButtonWriter AddSettingRow(const std::string& label);
     TextWriter AddRowText(ButtonWriter row, float x, const std::string& text);
-    void AddArrows(const std::string& label, const std::function<void(MovieWriter, bool forward)>& step);
+    using Step = std::function<void(MovieWriter, bool forward)>; // has that movie change the value
+    void AddArrows(const std::string& label, const Step& step);
+    ButtonWriter AddSpot(const std::string& name, float x, float width, const Step& step);
     float GetValuePlace() const;
 
     std::string m_name;
@@ -90,7 +92,7 @@ private:
     std::optional<ButtonWriter> m_first;
     std::optional<ButtonWriter> m_last;
     std::optional<ObjectWriter> m_lastMarks; // of its focus
-    std::vector<ButtonWriter> m_arrows;      // of the last row
+    std::vector<ButtonWriter> m_spots;       // of the last row
 };
 
 // A question or notice on a small panel; its answers are choices.

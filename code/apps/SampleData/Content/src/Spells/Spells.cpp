@@ -76,10 +76,10 @@ const Spell Spells[] = {
       { "spell_pop", "Play_Dolorix_Hit" },
       { { "Speed", 60 }, { "Acceleration", 120 }, { "Range", 40 }, { "Damage", 8 }, { "Impulse", 2 },
         { "MaxShots", 20 }, { "Cooldown", 2 }, { "CooldownDelay", 0.5f } },
-      { { "Dolorix_Aldren", { { "MinSpread", 1 }, { "MaxSpread", 8 } } }, { "Dolorix_Grimcloak" },
+      { { "Dolorix_Aldren", { { "MinSpread", 1 }, { "MaxSpread", 8 } } }, { "Dolorix_Grimcloak", { { "Damage", 4 } } },
         { "Dolorix_HeavyMG" }, { "Dolorix_Mobile_HMG" },
         { "Dolorix_Dallin" }, { "Dolorix_Gloomshard" }, { "Dolorix_Kestrin_Light" },
-        { "Dolorix_Kestrin_Heavy" }, { "Dolorix_Gorvath", { { "Damage", 5 } } } } },
+        { "Dolorix_Kestrin_Heavy" }, { "Dolorix_Gorvath", { { "Damage", 4 } } } } },
 
     { "Tardivia", 0xFF3350FF, { "spell_charge", "Play_SpellCharge", "Stop_SpellCharge" },
       { "spell_wisp", "Play_Tardivia" }, { "spell_bubble", "Play_Tardivia_Hit" },
