@@ -41,7 +41,7 @@ TEST_F(PauseScene, TheMissionPageTellsOfOneMissionOrOffersThree)
     Pause();
     Choose("Mission");
     EXPECT_EQ(GetText("R1C3"), "The Siege of Brackenhall");
-    EXPECT_EQ(GetText("Objective"), "Get to the exit");
+    EXPECT_EQ(GetText("Objective"), "Get into the keep");
     Back();
     Back();
     Game::OpenOptions(); // as a mission may ask
