@@ -14,5 +14,4 @@ public:
     static void Register(SlowMotionControl* control);
     static void Unregister(SlowMotionControl* control); // the clock does not stay slow without it
     static SlowMotionControl* GetCurrent();             // null while none runs
-    static void RestoreTimeScale(float blendTime);
 };

@@ -29,7 +29,7 @@ public:
 
     static void StopAll(); // fades within 200 ms, and rests until Resume
     static void Resume();
-    static void SetDefaultBed(AkUniqueID event); // for where no region is; starts anew with it
+    static void SetDefaultBed(AkUniqueID event); // for where no region is, 0 for none; starts anew with it
 
     // Handle and record stay where they are until RemoveEmitter.
     static void AddEmitter(const GDBHandle* owner, AmbienceEmitterRecord* record);

@@ -20,6 +20,7 @@ public:
     static AkPlayingID PostMusicEvent(AkUniqueID event);
     // A third event takes the place of the second. False for event 0.
     static bool QueueEvent(AkUniqueID event);
+    static void ForgetQueue(); // a try has ended: the next one begins with its own music
     // Somebody else has stopped that event: it is not taken for the music that plays when it is posted again.
     static void OnEventStopped(AkUniqueID event);
     static void StopMusic(); // fades within a second

@@ -19,6 +19,7 @@ public:
     static void Update();   // a step of writing; once a frame
     static void Shutdown(); // waits until a save under way is written
     static bool IsBusy();
+    static void Finish(); // what was asked for is in the file afterwards
 
     // Take over one part of the live state and, when asked, write the file.
     static void CachePersistentData(bool write);

@@ -229,6 +229,7 @@ void Game::Teardown()
 
 void Game::Shutdown(bool atProgramEnd)
 {
+    RenderMgr::WaitUntilDrawn(); // the last frame may show the location's textures
     LevelMgr::UnloadLocation(true);
     StopWorldManagers();
     RenderMgr::AddGlobalLights(); // for the front end
@@ -326,6 +327,7 @@ void Game::StopLocationManagers()
     SoundEmitterMgr::Reset();
     CreatureGroupSFXMgr::Shutdown();
     MissionStateTrigger::Shutdown();
+    MusicConductor::ForgetQueue();
     DialogueController::Shutdown();
     CompanionDialogueManager::Shutdown();
     RegionMgr::Shutdown();
@@ -404,6 +406,7 @@ void Game::LoadSavedGame()
 {
     g_missionRequests.m_musicRestart = true;
     SaveMgr::ReadSaveFile(); // a damaged file leaves the progress of this run in place
+    MusicConductor::Reset(); // a fight's may be playing, also when the location stays
     const char* location = SaveMgr::GetSavedLocation();
     const char* mission = SaveMgr::GetSavedMission();
     LoadLocationAndMission({ .m_pLocation = location,

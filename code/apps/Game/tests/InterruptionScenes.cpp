@@ -2,7 +2,9 @@
 #include "Audio/AudioManager.h"
 #include "Camera/CameraMgr.h"
 #include "Game/GameSettings.h"
+#include "GameSys/EngConfigMgr.h"
 #include "GameSys/GameTimer.h"
+#include "LevelMgr/LevelMgr.h"
 #include "MenuSceneTest.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Npc/Grimcloak2.h"
@@ -13,12 +15,14 @@
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderSettings.h"
 #include "SampleData/Content/Locations.h"
+#include "SampleData/Content/Things.h"
 #include "ceFrontEnd/src/CeFrontEndLocal.h"
 #include "gfx/GfxScreenState.h"
 #include "tests/scene/Ears.h"
 #include "tests/scene/Pretend.h"
 
 #include <algorithm>
+#include <cstring>
 #include <functional>
 #include <iterator>
 #include <random>
@@ -342,6 +346,75 @@ TEST_F(InterruptionScene, WhateverIsUnderWayTheNextTryBeginsFresh)
         way.m_do();
         AwaitCalm();
         EXPECT_EQ(GetCondition(), fresh);
+    }
+}
+
+TEST_F(InterruptionScene, TheMusicOfAFightEndsWithTheTry)
+{
+    Enter();
+    AwaitCalm();
+    const std::multiset<std::string> fresh = Ears::GetLastingSounds();
+    for (const Deed& way : GetWaysOut())
+    {
+        SCOPED_TRACE(way.m_pName);
+        MissionMgr::SaveCheckpoint(false);
+        Step();
+        ClearSounds();
+        PutAt(0, 88);
+        PutAt(0, 98);
+        ASSERT_TRUE(RunUntil([] { return WasHeard("Music_Battle"); }, 20));
+        Run(1);
+        way.m_do();
+        AwaitCalm();
+        EXPECT_EQ(Ears::GetLastingSounds(), fresh);
+    }
+}
+
+TEST_F(InterruptionScene, ALocationLooksTheSameWhateverWasSetOrPlayedBefore)
+{
+    const auto visit = [](int index)
+    {
+        const StoryLocation& location = StoryLocations[index];
+        MissionMgr::RequestMission(location.m_pName, location.m_pMission, true);
+        EXPECT_TRUE(RunUntil([&] { return strcmp(LevelMgr::GetLocationName(), location.m_pName) == 0; }));
+        Run(0.3f);
+        return DescribeRenderSettings(RenderMgr::GetSettings());
+    };
+    const Deed deeds[] = {
+        { "nothing", [] {} },
+        { "the lowest quality",
+          [&]
+          {
+              EngConfigMgr::SetInt("quality", 2);
+              Enter();
+              Run(0.3f);
+              EngConfigMgr::SetInt("quality", 0);
+          } },
+        { "the character viewer",
+          [this]
+          {
+              Leave();
+              Settle();
+              ChooseInTurn({ "Extras", "Characters" });
+              EXPECT_TRUE(AwaitScreen("CHARVIEW"));
+              Run(1);
+              Leave();
+          } },
+    };
+    Restart();
+    std::string looks[2];
+    for (const Deed& deed : deeds)
+    {
+        SCOPED_TRACE(deed.m_pName);
+        deed.m_do();
+        Enter();
+        for (const int index : { 0, 1, 0 })
+        {
+            const std::string look = visit(index);
+            if (looks[index].empty())
+                looks[index] = look;
+            EXPECT_EQ(look, looks[index]) << index;
+        }
     }
 }
 

@@ -7,6 +7,7 @@
 #include <string>
 
 class PackWriter;
+struct RenderSettings;
 
 // What the sample locations are furnished with. Lengths are metres, y points up; a thing stands on its
 // position. Each function also writes the mesh of its thing into the location's pack, which must have the
@@ -31,8 +32,10 @@ void AddFence(PackWriter& pack, LevelData& level, const std::string& name, const
 void AddBasin(PackWriter& pack, LevelData& level, const std::string& name, const Vec3& size,
               const Vec3& position);
 
-// The light of the sky: render parameters, as the game's own files have them.
+// The light of the sky: render parameters, as the game's own files have them. What they do not name is as in
+// a program that was just started.
 void AddDaylight(PackWriter& pack, LevelData& level, const std::string& parameters);
+std::string DescribeRenderSettings(const RenderSettings& settings); // as render parameters
 
 // Colours are 0xRRGGBB.
 void AddLamp(LevelData& level, const std::string& name, std::uint32_t colour, const Vec3& position,

@@ -142,6 +142,8 @@ void AnimObj::Update(std::int64_t total, std::int64_t scaledStep, std::int64_t s
         m_pPoseOverrides = nullptr;
         if (m_pMoveTreeCtrl) // its clock runs on
             m_pMoveTreeCtrl->SkipRootMotion();
+        if (m_pCommonInfo) // what is asked of it would pile up
+            m_pCommonInfo->ClearParams();
         return;
     }
 
@@ -403,13 +405,16 @@ void AnimObj::PlayFacsAnim(const char* name, bool loop, int track)
     m_pPendingFacsAnim = anim;
     m_pendingFacsLoop = loop;
     m_pendingFacsSlot = track;
+    // A stop that still waits would end it at once: it takes the place of what plays there anyway.
+    m_stopFacs = m_stopFacs && m_stopFacsSlot != track;
 }
 
 void AnimObj::StopFacsAnim(int track)
 {
     m_stopFacs = true;
     m_stopFacsSlot = track;
-    m_pPendingFacsAnim = nullptr;
+    if (m_pendingFacsSlot == track)
+        m_pPendingFacsAnim = nullptr;
 }
 
 void AnimObj::GetFacsShaderParams(Vec4* a, Vec4* b) const

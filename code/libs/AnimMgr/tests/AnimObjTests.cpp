@@ -266,6 +266,23 @@ TEST_F(AnimObjects, AFaceAddsTwoTracksWhileTheBodyGoesOn)
     EXPECT_TRUE(IsNear(getJaw(), {}));
 }
 
+TEST_F(AnimObjects, AFaceStartedWhileTimeStoodStillOutlivesTheStopBeforeIt)
+{
+    AddFace();
+    FacsAnimData{ { { { { 0, 1 } } } } }.Write(m_pack, "open");
+    Load();
+    AnimObj* const object = Play(nullptr);
+    object->BindFacs("poses");
+    Step(20);
+    object->StopFacsAnim(0);
+    Step(0);
+    object->PlayFacsAnim("open", true, 0);
+    object->StopFacsAnim(1); // another's
+    Step(0);
+    Step(20);
+    EXPECT_TRUE(IsNear(GetJoint(object, Jaw) - GetJoint(object, BODY), { 0, 1, 0 }));
+}
+
 TEST_F(AnimObjects, AFaceIgnoresPosesAndBonesBeyondItsTables)
 {
     m_rig.Add("FACs_joints_parent", "Root", {});

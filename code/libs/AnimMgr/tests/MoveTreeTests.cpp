@@ -147,6 +147,22 @@ TEST_F(MoveTrees, TheFirstTransitionWhoseRuleAndWindowAllowItFades)
     EXPECT_EQ(Show(10), 0);
 }
 
+TEST_F(MoveTrees, WhatIsAskedOfAHiddenFigureIsForgotten)
+{
+    m_tree.Loop("A", "0");
+    m_tree.Loop("B", "2");
+    m_tree.Link("A", "B", { .m_if = "Go" });
+    Start();
+    s_pObject->m_enabled = false;
+    s_pObject->SetParamFlag("Go");
+    Step(20);
+    s_pObject->m_enabled = true;
+    Step(20);
+    Step(20);
+    EXPECT_EQ(GetState(), "A");
+    EXPECT_FALSE(s_pObject->HasPendingState());
+}
+
 TEST_F(MoveTrees, ARequestTakesTheQuickestChainOrFadesDirectly)
 {
     for (const char* state : { "Start", "Slow", "Quick", "Goal" })

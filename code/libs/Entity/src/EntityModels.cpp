@@ -122,7 +122,7 @@ void EntityModels::SetModelTransform(const Matrix44& transform)
 void EntityModels::Talk(const char* facsAnim)
 {
     if (m_pAnimObj && facsAnim)
-        m_pAnimObj->PlayFacsAnim(facsAnim, false, 0);
+        m_pAnimObj->PlayFacsAnim(facsAnim, true, 0);
     else if (m_pAnimObj)
         m_pAnimObj->StopFacsAnim(0);
 }

@@ -380,7 +380,7 @@ void GameEffect::Init(const Matrix44& placement, const GameEffectDef* definition
     if (Skeleton* const skeleton = definition->m_pPathSkeleton; hasPathAnim)
     {
         m_pathCtrl.Init(definition->m_pPathAnim, 0, skeleton);
-        m_pathPose.Init(true, HEAP_MISSION, skeleton->m_boneCount, skeleton, -1);
+        m_pathPose.Init(false, HEAP_MISSION, skeleton->m_boneCount, skeleton, -1);
     }
     const Matrix44 matrix = GetFirstMatrix(*this);
     if (HasSound(*definition))

@@ -46,10 +46,11 @@ struct LocationAudio
         takeNumber("TauntProbability", m_taunts.m_probability);
     }
 
+    // Nothing of the last location's stays.
     void Apply() const
     {
-        if (m_bed != 0)
-            AmbienceMgr::SetDefaultBed(m_bed);
+        s_taunts = {};
+        AmbienceMgr::SetDefaultBed(m_bed);
         if (m_environment != 0)
             EnvMgr::SetDefaultEnvironment(m_environment);
         if (m_maxAttenuation != 0)

@@ -61,6 +61,43 @@ TEST_F(AmbienceScene, BedsCrossFadeThroughAnOverlapInBothDirections)
     EXPECT_TRUE(ListenAfter().Has(300));
 }
 
+TEST_F(AmbienceScene, RegionsWithTheSameBedAreAsOne)
+{
+    AddAmbienceStrip("Wood", 0, 20);
+    AddAmbienceStrip("Wood", 10, 30);
+    AddAmbienceStrip("Cave", 25, 50);
+    AddAmbienceStrip("Cave", 35, 60);
+    EnterYard();
+    StandAt({ 5, 0, 0 });
+    Run(1);
+    for (const float x : { 5.0f, 12.5f, 17.5f, 22.0f, 17.5f, 5.0f, 22.0f })
+    {
+        StandAt({ x, 0, 0 });
+        EXPECT_NEAR(ListenAfter(0.5f).GetLevel(300), 0.2f, 0.005f) << x;
+    }
+    EXPECT_EQ(CountHeard("Wood"), 1);
+    StandAt({ 29, 0, 0 });
+    Run(1);
+    StandAt({ 45, 0, 0 });
+    Run(1);
+    EXPECT_EQ(CountHeard("Cave"), 1);
+}
+
+TEST_F(AmbienceScene, ALocationWithoutSoundSettingsTakesOverNone)
+{
+    AddAudioData("Audio", "Plain").Set("EnemyTauntMinTime", 3.0f).Set("TauntProbability", 1.0f);
+    EnterYard();
+    EXPECT_EQ(AudioDataLoader::GetTauntSettings().m_enemyMinTime, 3);
+    Leave();
+    Location bare;
+    bare.Floor(9, 9).Hero({});
+    Enter(bare);
+    Run(0.5f);
+    EXPECT_EQ(CountHeard("Plain"), 1);
+    EXPECT_EQ(AudioDataLoader::GetTauntSettings().m_enemyMinTime, 10);
+    EXPECT_EQ(AudioDataLoader::GetTauntSettings().m_probability, 0.5f);
+}
+
 TEST_F(AmbienceScene, TheFirstSettingCountsUnlessALaterOneOverrides)
 {
     // Nodes are read from the last to the first.

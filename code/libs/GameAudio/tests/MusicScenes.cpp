@@ -100,3 +100,22 @@ TEST_F(MusicScene, DeathEndsTheMusicAndItsQueue)
     }
     EXPECT_FALSE(WasHeard("First"));
 }
+
+TEST_F(MusicScene, AFightLeavesRoomForOtherMusicAndNothingForTheNextTry)
+{
+    m_control.SetText("PassiveCombatEvent", "Second");
+    EnterYard();
+    g_pretend.m_engagedNpcs = 1;
+    Run(0.2f);
+    MusicConductor::QueueEvent(Id("First"));
+    Run(1);
+    EXPECT_EQ(CountHeard("First"), 1);
+
+    MusicConductor::PlayDeathMusic();
+    Run(0.5f);
+    g_pretend.m_engagedNpcs = 0;
+    ClearSounds();
+    MusicConductor::PostMusicEvent(MusicConductor::GetCurrentMusicEvent());
+    Run(1);
+    EXPECT_FALSE(WasHeard("Second"));
+}

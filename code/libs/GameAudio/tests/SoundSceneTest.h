@@ -28,8 +28,8 @@ protected:
     // A region between two values of x, and so deep that only x counts in a blend.
     void AddAmbienceStrip(const char* bed, float from, float to)
     {
-        AddRegion(m_yard.m_level, bed, "Region_AudioTrigger", { (from + to) / 2, -1, 0 },
-                  { to - from, 9, 9000 })
+        AddRegion(m_yard.m_level, bed + std::to_string(from), "Region_AudioTrigger",
+                  { (from + to) / 2, -1, 0 }, { to - from, 9, 9000 })
             .Set("TriggerType", "Environment")
             .SetText("Ambience", bed);
     }

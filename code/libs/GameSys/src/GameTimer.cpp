@@ -127,26 +127,29 @@ void GameTimer::Advance(std::uint64_t microseconds)
         m_scale = m_directScale;
 
     const std::int64_t stepMicroseconds = ticks * 1000000 / frequency;
+    const std::int64_t scaledTotalBefore = m_scaledTotalMilliseconds;
     if (m_scale == 1.0f)
     {
         m_scaledTotalMicroseconds += stepMicroseconds;
-        m_scaledStepMilliseconds = m_stepMilliseconds;
         m_scaledStepSeconds = m_stepSeconds;
     }
     else
     {
         m_scaledTotalMicroseconds += static_cast<std::int64_t>(m_scale * stepMicroseconds);
-        m_scaledStepMilliseconds = static_cast<std::int64_t>(m_scale * m_stepMilliseconds);
         m_scaledStepSeconds = m_scale * m_stepSeconds;
     }
     m_scaledTotalMilliseconds = m_scaledTotalMicroseconds / 1000;
+    // Not the scaled step cut to whole milliseconds: in slow motion much would be lost.
+    m_scaledStepMilliseconds =
+        m_scale == 1.0f ? m_stepMilliseconds : m_scaledTotalMilliseconds - scaledTotalBefore;
     m_scaledTotalSeconds = static_cast<float>(m_scaledTotalMilliseconds * 0.001);
 }
 
 void SetTimeScale(bool blended, float scale, float blendTime)
 {
     GameTimer& clock = g_gameClock;
-    if (clock.m_blendDuration != 0 && clock.m_blendTo == scale)
+    // On its way there, and nothing would outlast that blend.
+    if (clock.m_blendDuration != 0 && clock.m_blendTo == scale && !clock.m_requestPending && !clock.m_direct)
         return;
     clock.m_requestPending = true;
     clock.m_requestScale = scale;

@@ -61,3 +61,33 @@ TEST(GameTimer, TimeScaleBlendsOverUnscaledTime)
     ResetTimeScale(0);
     EXPECT_EQ(advance(10), 1);
 }
+
+TEST(GameTimer, SlowMotionLosesNoTimeInItsSteps)
+{
+    g_gameClock.Init();
+    SetTimeScale(true, 0.3f, 0);
+    std::int64_t sum = 0;
+    for (int step = 0; step < 100; ++step)
+    {
+        g_gameClock.Advance(16000);
+        sum += g_gameClock.m_scaledStepMilliseconds;
+    }
+    EXPECT_NEAR(sum, 480, 1);
+}
+
+TEST(GameTimer, AResetWinsAgainstWhatIsAskedForDuringABlendToNormalSpeed)
+{
+    for (const bool isBlended : { true, false })
+    {
+        g_gameClock.Init();
+        SetTimeScale(true, 0.5f, 0);
+        g_gameClock.Advance(10000);
+        ResetTimeScale(1);
+        g_gameClock.Advance(10000);
+        SetTimeScale(isBlended, 0.2f, 0);
+        g_gameClock.m_directScale = 0.2f;
+        ResetTimeScale(0);
+        g_gameClock.Advance(10000);
+        EXPECT_EQ(g_gameClock.m_scale, 1);
+    }
+}

@@ -118,6 +118,12 @@ bool SaveMgr::IsBusy()
     return s_data && SaveFile::IsBusy();
 }
 
+void SaveMgr::Finish()
+{
+    if (s_data)
+        SaveFile::Finish();
+}
+
 void SaveMgr::CachePersistentData(bool write)
 {
     // Outside a mission the live data is another game's, or none's: it must not go under the saved one's

@@ -202,6 +202,16 @@ TEST_F(CheckpointScene, ARetryGoesBackToTheLastOneAndARestartForgetsThem)
     EXPECT_EQ(CountHeard("Music_Yard"), 1);
 }
 
+TEST_F(CheckpointScene, IsInTheFileBeforeALoadBegins)
+{
+    PlayToTheCheckpoint();
+    MissionMgr::SaveCheckpoint(false);
+    MissionMgr::RequestMission(nullptr, LevelMgr::GetMissionName(), false);
+    Step();
+    EXPECT_FALSE(g_missionRequests.m_saveNow || g_missionRequests.m_pending);
+    EXPECT_FALSE(SaveMgr::IsBusy());
+}
+
 TEST_F(CheckpointScene, OneThatIsTooLargeLeavesTheLastSave)
 {
     PlayToTheCheckpoint();

@@ -5,6 +5,7 @@
 #include "Base/Utils.h"
 #include "GameDB/NamedData.h"
 #include "GameSys/EngConfigMgr.h"
+#include "RenderMgr/RenderParameters.h"
 #include "RenderMgr/src/RenderMgrLocal.h"
 #include "gfx/GfxShadow.h"
 
@@ -63,7 +64,8 @@ ParamSet s_blended;
 ParamSet s_frontEnd;
 const char* s_pPlayedLocation = "";
 // What shaders are given of the textures: they read it whenever they draw.
-GfxSamplerEntry s_samplers[MaxParams];
+// By the ids of the shaders' parameters, which stay the same through all locations.
+GfxSamplerEntry s_samplers[GfxContext::MaxParams];
 
 float s_effectLODs[MaxEffectLODs];
 int s_effectLODCount;
@@ -173,6 +175,11 @@ const Param* Find(const ParamSet& set, const char* name)
     return index != -1 && set.m_present[index] ? &set.m_params[index] : nullptr;
 }
 
+std::uint32_t PackColour(std::uint32_t alpha, std::uint32_t red, std::uint32_t green, std::uint32_t blue)
+{
+    return (alpha & 255) << 24 | (red & 255) << 16 | (green & 255) << 8 | (blue & 255);
+}
+
 // Reads single values out of a set; what the set does not have stays as it is.
 class Reader
 {
@@ -186,27 +193,46 @@ public:
             for (int i = 0; i < count; ++i)
                 out[i] = param->GetFloat(i);
     }
-    void Read(const char* name, float* out) const { Read(name, out, 1); }
-    void Read(const char* name, Vec4* out) const { Read(name, &out->x, 4); }
-    void Read(const char* name, bool* out) const
+
+    // As ForEachLightParameter and ForEachImageParameter call it.
+    void operator()(const char* name, float& out) const { Read(name, &out, 1); }
+    void operator()(const char* name, float (&out)[2]) const { Read(name, out, 2); }
+    void operator()(const char* name, Vec4& out) const { Read(name, &out.x, 4); }
+    void operator()(const char* name, bool& out) const
     {
         if (const Param* param = Find(m_set, name))
-            *out = param->GetFloat(0) != 0;
+            out = param->GetFloat(0) != 0;
     }
-    void Read(const char* name, std::int32_t* out) const
+    void operator()(const char* name, std::int32_t& out) const
     {
         if (const Param* param = Find(m_set, name))
-            *out = param->GetInt(0);
+            out = param->GetInt(0);
+    }
+    void operator()(const char* name, std::uint32_t& colour) const
+    {
+        if (const Param* param = Find(m_set, name))
+        {
+            const auto getByte = [param](int i)
+            { return static_cast<std::int32_t>(param->GetFloat(i) * 255); };
+            colour = PackColour(getByte(3), getByte(0), getByte(1), getByte(2));
+        }
+    }
+    void operator()(const char* name, std::uint32_t (&colours)[9]) const
+    {
+        if (const Param* param = Find(m_set, name))
+            std::fill(std::begin(colours), std::end(colours),
+                      PackColour(param->GetInt(3), param->GetInt(0), param->GetInt(1), param->GetInt(2)));
+    }
+    void operator()(const char* name, std::uint8_t (&colour)[4]) const
+    {
+        if (const Param* param = Find(m_set, name))
+            for (int i = 0; i < 4; ++i)
+                colour[i] = static_cast<std::uint8_t>(std::min(param->GetInt(i), 255));
     }
 
 private:
     const ParamSet& m_set;
 };
-
-std::uint32_t PackColour(std::uint32_t alpha, std::uint32_t red, std::uint32_t green, std::uint32_t blue)
-{
-    return (alpha & 255) << 24 | (red & 255) << 16 | (green & 255) << 8 | (blue & 255);
-}
 
 int GetQuality()
 {
@@ -236,7 +262,7 @@ void ApplyLight(const Reader& reader, int light, const char* position, const cha
 {
     RenderPointLight* const target = RenderLights::GetGlobalLight(light);
     reader.Read(position, &target->m_position.x, 3);
-    reader.Read(range, &target->m_outerRadius);
+    reader(range, target->m_outerRadius);
     reader.Read(colour, &target->m_colour.x, 3);
     target->m_enabled |= reader.Has(position) || reader.Has(range) || reader.Has(colour);
 }
@@ -245,122 +271,47 @@ void ApplyLighting(const ParamSet& set, const float* shortView)
 {
     const Reader reader(set);
     RenderSettings& settings = RenderMgr::GetSettings();
-    if (Find(set, "g_keyLightDir"))
+    ForEachLightParameter(settings, reader);
+    if (reader.Has("g_keyLightDir"))
     {
-        Vec3 direction;
-        reader.Read("g_keyLightDir", &direction.x, 3);
+        Vec4& light = settings.m_keyLightDir;
+        Vec3 direction = { light.x, light.y, light.z };
         direction.Normalize();
-        settings.m_keyLightDir = { direction.x, direction.y, direction.z, settings.m_keyLightDir.w };
+        light = { direction.x, direction.y, direction.z, 0 };
     }
-    reader.Read("g_keyLightColour", &settings.m_keyLightColour);
-    reader.Read("g_AmbientColour", &settings.m_ambientColour);
-    reader.Read("g_rimKonst", &settings.m_rimKonst);
-    reader.Read("g_rimLightColour", &settings.m_rimLightColour);
-    reader.Read("g_IBLColour", &settings.m_iblColour);
-    reader.Read("g_envScale", &settings.m_envScale);
-    if (const Param* colour = Find(set, "g_ClearColor"))
+    if (reader.Has("g_fogKonst") && shortView)
     {
-        const auto getByte = [colour](int i) { return static_cast<std::int32_t>(colour->GetFloat(i) * 255); };
-        settings.m_clearColour = PackColour(getByte(3), getByte(0), getByte(1), getByte(2));
+        settings.m_fogKonst.y = *shortView;
+        settings.m_fogKonst.w = 1;
     }
     ApplyLight(reader, 0, "g_Light1Pos", "g_Light1Range", "g_Light1Colour");
     ApplyLight(reader, 1, "g_Light2Pos", "g_Light2Range", "g_Light2Colour");
-
-    reader.Read("g_fogColour", &settings.m_fogColour);
-    if (Find(set, "g_fogKonst"))
-    {
-        reader.Read("g_fogKonst", &settings.m_fogKonst);
-        if (shortView)
-        {
-            settings.m_fogKonst.y = *shortView;
-            settings.m_fogKonst.w = 1;
-        }
-    }
 }
 
-void ApplyShadowsAndImage(const ParamSet& set, bool frontEnd, const float* shortView)
+void ApplyImage(const ParamSet& set, bool frontEnd, const float* shortView)
 {
-    const Reader reader(set);
     RenderSettings& settings = RenderMgr::GetSettings();
-    reader.Read("Shadow_enable", &settings.m_shadows);
-    reader.Read("Shadow_cull_mode", &settings.m_shadowCullMode);
-    reader.Read("ShadowFilterSize", &settings.m_shadowFilterSize);
-    reader.Read("Shadow_num_cascades", &settings.m_shadowCascades);
-    reader.Read("ShadowCascade1Length", &settings.m_shadowCascadeLengths[0]);
-    reader.Read("ShadowCascade2Length", &settings.m_shadowCascadeLengths[1]);
-    reader.Read("ShadowCascade3Length", &settings.m_shadowCascadeLengths[2]);
-    reader.Read("ShadowCascade4Length", &settings.m_shadowCascadeLengths[3]);
-    reader.Read("Shadow_z_start", &settings.m_shadowStart);
-    reader.Read("Shadow_scale", &settings.m_shadowScale);
-    reader.Read("Shadow_bias", &settings.m_shadowBias);
-    settings.m_shadowCascades = std::clamp(settings.m_shadowCascades, 1, GfxShadow::MaxCascades);
-
-    reader.Read("ClothFlap_enable", &settings.m_clothFlap);
+    const float mipMapBias = settings.m_mipMapBias;
     settings.m_lodScales = RenderSettings().m_lodScales;
-    reader.Read("LOD_Scales", &settings.m_lodScales);
-    if (!frontEnd)
-        reader.Read("TEXTURE_MipMapBias", &settings.m_mipMapBias);
-
-    reader.Read("HDR_enable", &settings.m_hdr.m_enabled);
-    reader.Read("HDR_min_tonemap_scalar", &settings.m_hdr.m_minScalar);
-    reader.Read("HDR_max_tonemap_scalar", &settings.m_hdr.m_maxScalar);
-    reader.Read("HDR_percent_A", &settings.m_hdr.m_percentA);
-    reader.Read("HDR_luminance_A", &settings.m_hdr.m_luminanceA);
-    reader.Read("HDR_percent_B", &settings.m_hdr.m_percentB);
-    reader.Read("HDR_luminance_B", &settings.m_hdr.m_luminanceB);
-    reader.Read("HDR_adaptation_speed", &settings.m_hdr.m_adaptationSpeed);
-    reader.Read("HDR_adaptation_constant", &settings.m_hdr.m_adaptationConstant);
-
-    reader.Read("DOF_enable", &settings.m_dof.m_enabled);
-    reader.Read("DOF_focal_distance", &settings.m_dof.m_focalDistance);
-    reader.Read("DOF_amount", &settings.m_dof.m_amount);
-    reader.Read("DOF_blur_min_distance", &settings.m_dof.m_blurMinDistance);
-    reader.Read("DOF_blur_max_distance", &settings.m_dof.m_blurMaxDistance);
-
-    reader.Read("BLOOM_enable", &settings.m_bloom.m_enabled);
-    reader.Read("BLOOM_threshold", &settings.m_bloom.m_threshold);
-    reader.Read("BLOOM_power", &settings.m_bloom.m_power);
-    reader.Read("BLOOM_scale", &settings.m_bloom.m_scale);
-    reader.Read("BLOOM_mip_factor0", &settings.m_bloom.m_mipFactors[0]);
-    reader.Read("BLOOM_mip_factor1", &settings.m_bloom.m_mipFactors[1]);
-    reader.Read("BLOOM_mip_factor2", &settings.m_bloom.m_mipFactors[2]);
-    reader.Read("BLOOM_mip_factor3", &settings.m_bloom.m_mipFactors[3]);
-    if (const Param* tint = Find(set, "BLOOM_tint_RGBA"))
-        for (int i = 0; i < 4; ++i)
-            settings.m_bloom.m_tint[i] = static_cast<std::uint8_t>(std::min(tint->GetInt(i), 255));
-
-    reader.Read("LUT_enable", &settings.m_lut.m_enabled);
-    reader.Read("LUT_strength", &settings.m_lut.m_strength);
-    reader.Read("LUT_blend", &settings.m_lut.m_blend);
-
-    reader.Read("WATER_ZFar", &settings.m_waterFar);
-    reader.Read("CAMERA_ZNear", &settings.m_cameraNear);
-    reader.Read("CAMERA_ZFar", &settings.m_cameraFar);
+    ForEachImageParameter(settings, Reader(set));
+    settings.m_shadowCascades = std::clamp(settings.m_shadowCascades, 1, GfxShadow::MaxCascades);
+    if (frontEnd)
+        settings.m_mipMapBias = mipMapBias;
     if (shortView)
         settings.m_cameraFar = *shortView;
 }
 
-void ApplyVignetteAndEffectLODs(const ParamSet& set)
+void ApplyEffectLODs(const ParamSet& set)
 {
     const Reader reader(set);
-    RenderSettings& settings = RenderMgr::GetSettings();
-    GfxLensVignetteSettings& vignette = settings.m_lensVignettes[0];
-    reader.Read("LensVignette_enable", &settings.m_lensVignetteOn[0]);
-    reader.Read("LensVignette_innerradii", vignette.m_innerRadii, 2);
-    reader.Read("LensVignette_outerradii", vignette.m_outerRadii, 2);
-    if (const Param* colour = Find(set, "LensVignette_colour"))
-        std::fill(std::begin(vignette.m_colours), std::end(vignette.m_colours),
-                  PackColour(colour->GetInt(3), colour->GetInt(0), colour->GetInt(1), colour->GetInt(2)));
-    reader.Read("LensVignette_tesselation", &vignette.m_tessellation);
-
     int count = 0;
     char name[32];
     for (; count < MaxEffectLODs; ++count)
     {
         snprintf(name, sizeof name, "VFX_LOD_%d", count);
-        if (!Find(set, name))
+        if (!reader.Has(name))
             break;
-        reader.Read(name, &s_effectLODs[count]);
+        reader(name, s_effectLODs[count]);
     }
     if (count > 0)
         s_effectLODCount = count;
@@ -370,8 +321,8 @@ void ApplySettings(const ParamSet& set, bool frontEnd)
 {
     const float* const shortView = frontEnd ? nullptr : GetShortViewDistance();
     ApplyLighting(set, shortView);
-    ApplyShadowsAndImage(set, frontEnd, shortView);
-    ApplyVignetteAndEffectLODs(set);
+    ApplyImage(set, frontEnd, shortView);
+    ApplyEffectLODs(set);
 }
 
 // The global parameters of the shaders that have one of these names. Those that RenderSettings has a form of
@@ -383,16 +334,17 @@ void BindShaderParam(int index, const Param& param, bool registerNew)
     {
         const std::int32_t id =
             registerNew ? Gfx::RegisterShaderConst(name, GFX_PARAM_TEXTURE, 1) : Gfx::FindShaderConst(name);
+        if (id == -1)
+            return; // no shader reads it
         GfxSamplerEntry sampler = {};
         GfxTexture::InitSamplerEntry(&sampler);
         if (param.m_pTexture->m_flags & (GFX_TEXTURE_CUBE | GFX_TEXTURE_VOLUME))
             std::fill(std::begin(sampler.m_sampler.m_address), std::end(sampler.m_sampler.m_address),
                       GFX_ADDRESS_CLAMP_TO_EDGE);
         sampler.m_pTexture = param.m_pTexture;
-        s_samplers[index] = sampler; // at once: a frame may be drawn with it now
-        const Ptr32<GfxSamplerEntry> address = &s_samplers[index];
-        if (id != -1)
-            Gfx::QueueGlobalParam(id, &address, 1);
+        s_samplers[id] = sampler; // at once: a frame may be drawn with it now
+        const Ptr32<GfxSamplerEntry> address = &s_samplers[id];
+        Gfx::QueueGlobalParam(id, &address, 1);
         return;
     }
     const std::int32_t id = Gfx::FindShaderConst(name);
@@ -559,7 +511,7 @@ void RenderMgrComms::OnParameterTweak(const CommsMessageData& message, void*)
     std::copy_n(v, std::clamp(count, 0, param.m_count), param.m_floats);
     BindShaderParam(index, param, false);
     ApplyLighting(s_blended, GetShortViewDistance());
-    ApplyVignetteAndEffectLODs(s_blended);
+    ApplyEffectLODs(s_blended);
 }
 
 void RenderMgrComms::Shutdown()

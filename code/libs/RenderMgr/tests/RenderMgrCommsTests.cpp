@@ -109,6 +109,7 @@ TEST_F(RenderMgrCommsDeviceTest, GivesShadersTheirTexturesUntilTheyGo)
 {
     PackWriter pack;
     AddTexture(pack, "sky", Picture(0xFF0000FF));
+    AddTexture(pack, "lawn", Picture(0xFF00FF00));
     StreamPack* const loaded = LoadPack(pack);
     GfxDB ring;
     ring.Init("test", 5, GFX_PRIM_TRIANGLESTRIP, 4, 2);
@@ -118,6 +119,14 @@ TEST_F(RenderMgrCommsDeviceTest, GivesShadersTheirTexturesUntilTheyGo)
         Gfx::SetPixelShader(Gfx::GetBuiltInShaders().m_pTexPS); // reads "g_Tex"
         GfxUtils::DrawScreenQuadSimple(ring, 0, 0, 1280, 720);
     };
+    Load("g_Tex tex sky");
+    RunFrame(draw, [] { EXPECT_EQ(ReadPixel(640, 360), 0x0000FFu); });
+
+    PooledList<NamedData*> nextLocation;
+    RenderMgrComms::LoadLocationRenderInfos(nextLocation);
+    Load("g_OtherTex tex lawn");
+    RunFrame(draw, [] { EXPECT_NE(ReadPixel(640, 360), 0x00FF00u); });
+
     Load("g_Tex tex sky");
     RunFrame(draw, [] { EXPECT_EQ(ReadPixel(640, 360), 0x0000FFu); });
     StreamMgr::Unload(loaded);

@@ -9,6 +9,7 @@
 #include "LevelMgr/LevelMgr.h"
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
+#include "RenderMgr/RenderParameters.h"
 #include "RenderMgr/src/RenderMgrLocal.h"
 #include "RenderMgr/tests/Hall.h"
 #include "RenderMgr/tests/RenderDeviceTest.h"
@@ -21,6 +22,7 @@
 #include "tests/support/GuardedMemory.h"
 
 #include <atomic>
+#include <cstring>
 #include <vector>
 
 namespace
@@ -253,6 +255,30 @@ TEST_F(SceneDeviceTest, ASheenShowsWhateverWasDrawnBeforeIt)
     GfxSheen::UnregisterAll();
     EXPECT_EQ(GetColour(TakePicture(), Front).x, plain);
     model->Release();
+}
+
+TEST_F(SceneDeviceTest, WhatALocationDoesNotNameIsAsInAFreshProgram)
+{
+    RenderSettings& settings = RenderMgr::GetSettings();
+    for (const int byte : { 0, 1 }) // of every setting: no default is like both
+    {
+        const auto spoil = [byte](const char*, auto& field) { memset(&field, byte, sizeof field); };
+        ForEachLightParameter(settings, spoil);
+        ForEachImageParameter(settings, spoil);
+        PackWriter pack;
+        LevelData level;
+        AddDaylight(pack, level, "BLOOM_power float 7");
+        level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/test"));
+        Enter(pack);
+
+        RenderSettings expected;
+        expected.m_hdr.m_enabled = false; // as Enter leaves it
+        expected.m_bloom.m_power = 7;
+        expected.m_keyLightDir = settings.m_keyLightDir; // now of the exact length
+        EXPECT_NEAR(settings.m_keyLightDir.x, RenderSettings().m_keyLightDir.x, 0.001f);
+        EXPECT_EQ(DescribeRenderSettings(settings), DescribeRenderSettings(expected));
+        LevelMgr::UnloadLocation(true);
+    }
 }
 
 TEST_F(SceneDeviceTest, LargeLocationsEndInFogAtTheLowestQuality)

@@ -17,9 +17,17 @@ struct RememberedFocus
     std::int32_t m_buttonName;
 };
 
+// A button without a focusable one within reach, at that depth or below.
+struct FutileSearch
+{
+    const CeButton* m_pButton;
+    int m_depth;
+};
+
 CeActiveScreen s_active[CeFrontEndMgr::MaxActiveScreens];
 int s_activeCount;
 PooledList<RememberedFocus> s_lstFocus; // the latest first
+PooledList<FutileSearch> s_lstFutile;   // of the search under way: there are too many ways through a grid
 
 RememberedFocus* FindRemembered(const CeScreen* screen)
 {
@@ -33,11 +41,16 @@ CeButton* FindFocusable(CeButton* button, const CeButton* cameFrom, int depth)
 {
     if (!button || button->m_focusable)
         return button;
-    if (depth < MaxFocusSearchDepth)
-        for (const CeNavLink& link : CeList(button->m_pLinks))
-            if (link.m_pTarget != cameFrom && link.m_pTarget != button)
-                if (CeButton* const found = FindFocusable(link.m_pTarget, button, depth + 1))
-                    return found;
+    if (depth == MaxFocusSearchDepth)
+        return nullptr;
+    for (const FutileSearch& search : s_lstFutile)
+        if (search.m_pButton == button && search.m_depth <= depth)
+            return nullptr;
+    for (const CeNavLink& link : CeList(button->m_pLinks))
+        if (link.m_pTarget != cameFrom && link.m_pTarget != button)
+            if (CeButton* const found = FindFocusable(link.m_pTarget, button, depth + 1))
+                return found;
+    s_lstFutile.PushBack({ button, depth });
     return nullptr;
 }
 
@@ -86,12 +99,14 @@ void CeScreens::Init()
 {
     s_activeCount = 0;
     InitFrontEndList(s_lstFocus, "CeFrontEndMgr:mButtonCache", RememberedScreens, 0);
+    InitFrontEndList(s_lstFutile, "CeFrontEndMgr:FocusSearch", 64, 64);
 }
 
 void CeScreens::Shutdown()
 {
     s_activeCount = 0;
     s_lstFocus.Reset();
+    s_lstFutile.Reset();
 }
 
 void CeScreens::Reset()
@@ -130,6 +145,7 @@ CeButton* CeScreens::FindFirstFocus(const CeScreen& screen, bool returning)
         for (CeButton& button : CeList(screen.m_pButtons))
             if (button.m_name == focus->m_buttonName && button.m_focusable)
                 return &button;
+    s_lstFutile.RemoveAll();
     return FindFocusable(screen.m_pDefaultFocus, nullptr, 0);
 }
 

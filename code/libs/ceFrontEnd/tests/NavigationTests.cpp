@@ -114,6 +114,29 @@ TEST_F(NavigationDeviceTest, TheFirstFocusAvoidsDisabledButtonsAndARingOfThemLea
     EXPECT_EQ(s_notes, "tried");
 }
 
+TEST_F(NavigationDeviceTest, AGridOfDisabledButtonsIsShownAtOnceAndWithoutAFocus)
+{
+    constexpr int Size = 5;
+    ScreenWriter screen(m_package, "Grid");
+    std::vector<ButtonWriter> grid;
+    for (int i = 0; i < Size * Size; ++i)
+    {
+        grid.push_back(screen.Button("Cell" + std::to_string(i), {}, { 1, 1 }));
+        grid.back()->m_focusable = 0;
+    }
+    for (int i = 0; i < Size * Size; ++i)
+        for (const auto& [key, stick, step] :
+             { std::tuple(CE_INPUT_UP, CE_INPUT_LEFT_STICK, Size * Size - Size),
+               { CE_INPUT_DOWN, CE_INPUT_RIGHT_STICK, Size },
+               { CE_INPUT_LEFT, CE_INPUT_LEFT_STICK_STAY, Size * Size - 1 },
+               { CE_INPUT_RIGHT, CE_INPUT_RIGHT_STICK_STAY, 1 } })
+            for (const CeInputCode code : { key, stick })
+                grid[i].LeadsTo(code, grid[(i + step) % grid.size()]);
+    Load();
+    Show(screen); // with one search for each way through the grid, it would take hours
+    EXPECT_EQ(GetFocusName(), "");
+}
+
 TEST_F(NavigationDeviceTest, AHeldDirectionWaitsAndThenActsInEveryFrame)
 {
     m_menu.Chain(m_buttons, CE_INPUT_HOLD_UP, CE_INPUT_HOLD_DOWN);

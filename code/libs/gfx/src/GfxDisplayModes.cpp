@@ -50,7 +50,7 @@ int FindMode(std::uint32_t width, std::uint32_t height)
 // The mode of the present size, unless that is larger than the game should choose by itself.
 int FindPresentMode()
 {
-    const auto [small, large] = std::minmax(Gfx::GetBackBufferWidth(), Gfx::GetBackBufferHeight());
+    const auto [small, large] = std::minmax({ Gfx::GetBackBufferWidth(), Gfx::GetBackBufferHeight() });
     return large <= 1600 && small <= 1200 ? FindMode(Gfx::GetBackBufferWidth(), Gfx::GetBackBufferHeight())
                                           : -1;
 }

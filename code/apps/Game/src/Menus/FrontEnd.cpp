@@ -25,10 +25,12 @@
 #include "MissionMgr/MissionMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"
 #include "NameEntry.h"
+#include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderMgrComms.h"
 #include "VideoPlayer/VideoPlayer.h"
 #include "VideoPlayer/VideoPlayerAudioTable.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
+#include "gfx/GfxLUT.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -307,6 +309,8 @@ void FrontEnd::CloseMenus()
 void FrontEnd::LeaveLocation()
 {
     s_visit.m_screenChangeVideo = NoVideo;
+    RenderMgr::WaitUntilDrawn(); // the last frame may show what goes away here
+    GfxLUT::ClearActiveLUT();    // a movie's
     LevelMgr::UnloadFrontEndLocation();
     GameLoad::CheckLocationHeaps();
     if (g_frontEndFlow.m_characterViewer)

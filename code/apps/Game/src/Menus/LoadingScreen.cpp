@@ -5,10 +5,12 @@
 #include "Game/FrontEnd.h"
 #include "Game/Game.h"
 #include "Game/GameLoad.h"
+#include "GameAudio/DialogueController.h"
 #include "GameDB/GameDB.h"
 #include "GameSys/GameTimer.h"
 #include "GameSys/Input.h"
 #include "GameUtils/FatalErrorScreen.h"
+#include "LevelMgr/SaveMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgr.h"
@@ -101,6 +103,8 @@ void DrawFrame(bool locationChanges, bool hasScreen)
 
 void LoadingScreen::Prepare()
 {
+    SaveMgr::Finish(); // a checkpoint that the player was told of outlives whatever the load brings
+    DialogueController::StopAll(); // the speakers go, on another thread
     Game::StopGameSide();
     AutosaveScreen::Show();
 }

@@ -38,7 +38,9 @@ template<class Resource>
 bool Relocate(Resource* anim, std::size_t size, int frameCount)
 {
     const StoredImage image(anim, size);
-    if (frameCount < 0 || !memchr(anim->m_name, 0, sizeof anim->m_name) ||
+    const std::int64_t room = std::int64_t(anim->m_blockCount) * anim->m_keysPerBlock;
+    if (frameCount < 0 || room < frameCount || room > INT32_MAX ||
+        !memchr(anim->m_name, 0, sizeof anim->m_name) ||
         !image.Resolve(anim->m_pBlocks, anim, anim->m_blockCount))
         return false;
     for (int i = 0; i < anim->m_blockCount; ++i)
@@ -56,8 +58,7 @@ bool Relocate(Resource* anim, std::size_t size, int frameCount)
     if (frameCount == 0)
         return true;
     AnimFrameBlock* const first = anim->m_pBlocks;
-    return std::int64_t(anim->m_blockCount) * anim->m_keysPerBlock >= frameCount &&
-           PackReferences::IsArray(first->m_pFirstFrame, first->m_size) && anim->RelocateBlock(first);
+    return PackReferences::IsArray(first->m_pFirstFrame, first->m_size) && anim->RelocateBlock(first);
 }
 
 template<class Frame>

@@ -96,13 +96,13 @@ void SlowMotionControl::Step()
             Deactivate();
         break;
     case State::FadingOut:
-        SlowMotionControlMgr::RestoreTimeScale(m_timeOut);
+        ResetTimeScale(m_timeOut);
         if (g_gameClock.m_scale == 1)
             m_state = State::Finished;
         break;
     case State::Finished:
         if (m_drivenDirectly)
-            SlowMotionControlMgr::RestoreTimeScale(0);
+            ResetTimeScale(0);
         m_state = State::Off;
         break;
     case State::Driven:

@@ -138,7 +138,7 @@ void SlowMotionControlMgr::Unregister(SlowMotionControl* control)
             s_lstControls.Remove(&listed);
     if (control == s_current.m_pControl || (!s_current.m_pControl && control->IsActive()))
     {
-        RestoreTimeScale(0);
+        ResetTimeScale(0);
         EndCurrent();
     }
 }
@@ -146,13 +146,4 @@ void SlowMotionControlMgr::Unregister(SlowMotionControl* control)
 SlowMotionControl* SlowMotionControlMgr::GetCurrent()
 {
     return s_current.m_pControl;
-}
-
-// The clock ignores this while it blends towards 1 already. But a request that it has not taken yet, or its
-// direct mode, would outlast that blend.
-void SlowMotionControlMgr::RestoreTimeScale(float blendTime)
-{
-    if (g_gameClock.m_requestPending || g_gameClock.m_direct)
-        g_gameClock.m_blendDuration = 0;
-    ResetTimeScale(blendTime);
 }

@@ -61,7 +61,7 @@ void OnQueuedEventEnd(AudioObjectId, void*, AkCallbackType type, AkCallbackInfo*
 
 void OnMusicCallback(AudioObjectId, void*, AkCallbackType, AkCallbackInfo* info)
 {
-    if (info->m_userCue != 0)
+    if (info->m_userCue != 0 && info->m_playingId == s_conductor.m_playing)
         s_conductor.m_pendingCue = info->m_userCue;
 }
 
@@ -77,9 +77,8 @@ void EndMusicWith(AkUniqueID event)
 {
     if (!MusicConductor::IsMusicPlaying())
         return;
-    s_conductor.m_queueState = QueueState::Ready;
+    MusicConductor::ForgetQueue();
     Post(event);
-    s_queue.RemoveAll();
     s_conductor.m_playing = 0;
 }
 
@@ -106,7 +105,7 @@ void FollowMusicSwitch()
 void ServeQueue()
 {
     AkUniqueID* const head = s_queue.GetFirst();
-    if (!MusicConductor::IsMusicPlaying() || !head)
+    if (!head)
         return;
     if (s_conductor.m_queueState == QueueState::Ready)
     {
@@ -163,11 +162,16 @@ void MusicConductor::Reset()
 void MusicConductor::Update()
 {
     FollowMusicSwitch();
+    const AkUniqueID cue = std::exchange(s_conductor.m_pendingCue, 0);
+    if (!IsMusicPlaying())
+        return; // what is queued now would be heard with the next music
     ServeQueue();
-    if (FriendMgr::CountNPCs() > 0 && s_conductor.m_passiveCombatDistanceLimit <= 1)
+    // Again and again while the fight lasts, but never in the place of another event.
+    if (FriendMgr::CountNPCs() > 0 && s_conductor.m_passiveCombatDistanceLimit <= 1 &&
+        s_queue.GetCount() < QueueSize)
         QueueEvent(s_conductor.m_passiveCombatEvent);
     FollowMissionState();
-    QueueEvent(std::exchange(s_conductor.m_pendingCue, 0));
+    QueueEvent(cue);
 }
 
 void MusicConductor::ReadMusicControl(const NamedData& node)
@@ -198,6 +202,7 @@ AkPlayingID MusicConductor::PostMusicEvent(AkUniqueID event)
     s_conductor.m_playing = Post(event, &s_musicRecord);
     if (IsMusicPlaying())
     {
+        s_conductor.m_pendingCue = 0; // the last music's
         if (std::exchange(s_conductor.m_queueState, QueueState::Ready) != QueueState::Ready)
             s_queue.RemoveAll();
         s_conductor.m_playingEvent = event;
@@ -211,6 +216,12 @@ bool MusicConductor::QueueEvent(AkUniqueID event)
         return false;
     *(s_queue.GetCount() < QueueSize ? s_queue.AddBack() : s_queue.GetLast()) = event;
     return true;
+}
+
+void MusicConductor::ForgetQueue()
+{
+    s_conductor.m_queueState = QueueState::Ready;
+    s_queue.RemoveAll();
 }
 
 void MusicConductor::OnEventStopped(AkUniqueID event)

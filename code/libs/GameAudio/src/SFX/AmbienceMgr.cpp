@@ -61,9 +61,9 @@ AkUniqueID GetBedEvent(const Emitter& region)
     return region.m_pRecord->m_pfnGetBedEvent(region.m_pRecord->m_pOwner);
 }
 
-void Assign(Bed& bed, const Emitter& region, AkUniqueID event)
+void Assign(Bed& bed, const Emitter& region)
 {
-    bed.m_event = event;
+    bed.m_event = GetBedEvent(region);
     bed.m_region = region.m_pOwner->m_id;
 }
 
@@ -84,19 +84,17 @@ float FollowTwoRegions(const Emitter& first, const Emitter& second)
 {
     float weight = 1;
     RegionMgr::GetBlendWeight(AudioManager::GetListenerPosition(), first.m_pOwner, second.m_pOwner, &weight);
-    const AkUniqueID firstEvent = GetBedEvent(first);
-    const AkUniqueID secondEvent = GetBedEvent(second);
     const bool isSwapped =
         second.m_pOwner->m_id == s_beds[0].m_region || first.m_pOwner->m_id == s_beds[1].m_region;
-    Assign(s_beds[isSwapped], first, firstEvent);
-    Assign(s_beds[!isSwapped], second, secondEvent == firstEvent ? 0 : secondEvent);
+    Assign(s_beds[isSwapped], first);
+    Assign(s_beds[!isSwapped], second);
     return isSwapped ? 1 - weight : weight;
 }
 
 void FollowOneRegion(const Emitter& region, Beds& before)
 {
-    Assign(s_beds[0], region, GetBedEvent(region));
-    if (region.m_pOwner->m_id == s_beds[1].m_region)
+    Assign(s_beds[0], region);
+    if (s_beds[1].m_region != NoRegion && s_beds[0].m_event == s_beds[1].m_event)
     {
         SwapBeds(before);
         s_crossFade = 1 - s_crossFade;
@@ -235,6 +233,10 @@ void AmbienceMgr::Update()
             count < std::size(regions) && record.m_pfnIsInside &&
             record.m_pfnIsInside(record.m_pOwner, AudioManager::GetListenerPosition()))
             regions[count++] = &emitter;
+
+    // Two with the same bed are as one.
+    if (count == 2 && GetBedEvent(*regions[0]) == GetBedEvent(*regions[1]))
+        count = 1;
 
     Beds before = s_beds;
     float crossFade = 1;

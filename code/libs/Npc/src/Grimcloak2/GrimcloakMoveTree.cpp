@@ -292,10 +292,6 @@ void GrimcloakMoveTree::ForceLayer(Layer layer, const char* state) const
 
 void GrimcloakMoveTree::Update(const Matrix44& world)
 {
-    // While he is hidden his animations stand still, and what is raised would pile up.
-    if (m_pAnimObj && !m_pAnimObj->m_enabled && m_pAnimObj->m_pCommonInfo)
-        m_pAnimObj->m_pCommonInfo->ClearParams();
-
     UpdateAim(world);
     UpdateParams(world);
     UpdateRequests();

@@ -25,7 +25,6 @@ constexpr char Night[] = "g_keyLightDir float3 -0.5 0.8 0.3 "
                          "HDR_max_tonemap_scalar float 0.8 "
                          "CAMERA_ZFar float 450 "
                          "BLOOM_enable bool 1 "
-                         "LUT_enable bool 0 " // what is not named stays as the last location had it
                          "ClothFlap_enable int 1 ";
 
 constexpr float End = Castle::Keep.m_far;
