@@ -26,8 +26,8 @@ struct EntityModels
 
     void EnterCell(int cell, const Matrix44& transform);
     void SetModelTransform(const Matrix44& transform);
-    void Talk(const char* facsAnim); // null: the mouth rests
-    void SetVisible(bool visible);   // an animation that is not seen stands still
+    void Talk(const char* facsAnim, int track = 0); // until called with null: the mouth rests
+    void SetVisible(bool visible);                  // an animation that is not seen stands still
     // For a camera that has come too near. It never shows what SetVisible hides.
     void SetCameraVisible(bool visible);
 

@@ -119,12 +119,12 @@ void EntityModels::SetModelTransform(const Matrix44& transform)
         m_pAnimObj->SetWorldMatrix(transform);
 }
 
-void EntityModels::Talk(const char* facsAnim)
+void EntityModels::Talk(const char* facsAnim, int track)
 {
     if (m_pAnimObj && facsAnim)
-        m_pAnimObj->PlayFacsAnim(facsAnim, true, 0);
+        m_pAnimObj->PlayFacsAnim(facsAnim, true, track);
     else if (m_pAnimObj)
-        m_pAnimObj->StopFacsAnim(0);
+        m_pAnimObj->StopFacsAnim(track);
 }
 
 void EntityModels::SetVisible(bool visible)

@@ -102,7 +102,7 @@ void BecomeTarget(Hero& hero)
 
 void Talk(void* owner, const char* speech)
 {
-    Hero::Of(owner).Talk(speech);
+    Hero::Of(owner).Talk(speech, 1); // the other track is for his face in films
 }
 
 void GiveVoice(Hero& hero)

@@ -218,7 +218,7 @@ TEST_F(HeroWalkScene, HeWalksAndMovesHisLipsWhileHeTalks)
     Hold('W');
     ASSERT_TRUE(RunUntil([] { return WasHeard("COURTYARD_QUIET"); }));
     EXPECT_TRUE(
-        RunUntil([] { return Hero().m_pAnimObj->m_pFacsCtrl->GetTrack(0).m_pFacsAnim != nullptr; }, 0.5f));
+        RunUntil([] { return Hero().m_pAnimObj->m_pFacsCtrl->GetTrack(1).m_pFacsAnim != nullptr; }, 0.5f));
     Run(0.1f);
     Hold(VK_SPACE);
     EXPECT_NEAR(MeasureSpeed(), 1.6f, 0.01f);

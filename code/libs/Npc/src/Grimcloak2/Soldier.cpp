@@ -260,11 +260,7 @@ void InitPlaces(Soldier& soldier)
 
 void PlayFacialAnim(void* owner, const char* name)
 {
-    AnimObj* const animation = Soldier::Of(owner).m_pAnimObj;
-    if (animation && name)
-        animation->PlayFacsAnim(name, true, 1);
-    else if (animation)
-        animation->StopFacsAnim(1);
+    Soldier::Of(owner).Talk(name, 1); // the other track is for his idle face
 }
 
 void LookAt(void* owner, const Vec3& point)
