@@ -7,6 +7,7 @@ struct AnimPhysObj;
 struct GameEffect;
 struct Grimcloak2;
 struct Spawner2;
+enum class ScriptedHoldMode;
 
 // A friend walks to a locked door and works on it with a spell, while the hero keeps him alive. Everyone and
 // everything that its node names must be there when it is made, or come with the same load, and may go at any
@@ -45,6 +46,8 @@ struct HackDoor
     bool m_hold = false; // without a spawner, the unlocked door waits for the release
     bool m_release = false;
     bool m_barShown = false;
+
+    ScriptedHoldMode m_formerHoldMode = {}; // of the unlocker, who has it back when he begins
 
     float m_unlockTime = 0;
     float m_timeLeft = 0;

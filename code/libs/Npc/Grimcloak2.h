@@ -151,7 +151,7 @@ struct Grimcloak2 : NPC
     bool m_scriptedShootNeedsClearShot = false;
     float m_scriptedShotIntervalMin = 4.5f; // seconds, and up to so many more
     float m_scriptedShotIntervalRange = 1;
-    bool m_walk = false;         // he never runs
+    bool m_walk = false;         // but to cover, and to where he sees his target, he runs
     bool m_runUnderFire = false; // he ducks as he runs
     bool m_speaksWhenBusy = false;
     bool m_wandLight = false;
@@ -195,7 +195,7 @@ struct Grimcloak2 : NPC
     void SetForcedTarget(const GDBHandle* target); // null: his own choice
     // Where he goes first of all in a fight.
     void SetObjectivePosition(const Vec3& position, const Quat* rotation = nullptr);
-    void SetAimPoint(const Vec3& point);
+    void SetAimPoint(const Vec3& point); // a scripted one turns to it, until he is told to hold otherwise
     void SetFacingDirection(const Vec3& direction);            // which he turns towards
     void SetAttackSpell(SpellType spell, int descriptor = -1); // of a scripted one; -1: his usual one
     void SetShotsToHit(int start, int cover);                  // counted again from now on

@@ -117,6 +117,19 @@ TEST_F(HackDoorScene, TheUnlockerWalksToHisSpotAndTurnsBeforeHeBegins)
     EXPECT_TRUE(Find<AnimPhysObj>("Gate")->IsDoorClosed());
 }
 
+TEST_F(HackDoorScene, WhoComesWithTheDoorAtHisSideTurnsToIt)
+{
+    AddDoor(4).Change("Creation", "Never");
+    Enter(m_yard);
+    Grimcloak2& unlocker = *Find<Grimcloak2>("Friend");
+    MatrixFromForward(&unlocker.m_worldMatrix, { 1, 0, 0 });
+    Step();
+    CreateEntity("Hack");
+    EXPECT_TRUE(RunUntil([] { return Find<HackDoor>("Hack")->m_state == HackDoor::UNLOCKING; }, 5));
+    EXPECT_GT(unlocker.GetForward().z, 0.9f);
+    EXPECT_EQ(unlocker.m_scriptedHoldMode, ScriptedHoldMode::ShootReady) << "as before";
+}
+
 TEST_F(HackDoorScene, ALinkedSpawnerIsMadeStoppedAndWaitedFor)
 {
     DefineSoldier(m_yard.m_pack, m_yard.m_level, "Guard");

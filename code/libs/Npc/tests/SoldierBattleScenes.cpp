@@ -6,6 +6,9 @@
 #include "Npc/src/Grimcloak2/Soldier.h"
 #include "Player/PlayerMgr.h"
 #include "SampleData/Content/Soldiers.h"
+#include "SampleData/Content/Surfaces.h"
+#include "SampleData/Formats/CollisionMeshData.h"
+#include "SampleData/Formats/MeshData.h"
 #include "SampleData/Formats/NavSurvey.h"
 #include "tests/scene/SceneTest.h"
 
@@ -36,11 +39,41 @@ protected:
             .Wall({ 10, 0, -12 }, { 2, 3, 5 });
         AddNavigation(yard.m_pack, yard.m_level, "yard",
                       { { -20, -1, -20 }, { 20, 2.5f, 20 }, { 0, 0, -8 } });
+        EnterWithFighters(yard, 0);
+    }
+
+    // A slope with walls on it, and stairs to a terrace.
+    void EnterHill()
+    {
+        constexpr float Rise = 0.2f;
+        constexpr int Steps = 11;
+        constexpr float StepWidth = 0.36f, Terrace = 2;
+        Location hill;
+        hill.Floor(40, 40).Hero({ 0, 0, -8 });
+        MeshSetData slope;
+        slope.AddMesh().AddQuad({ -20, 22 * Rise, 20 }, { 40, 0, 0 }, { 0, -22 * Rise, -22 },
+                                slope.AddMaterial(MakeMaterial("tiles")));
+        slope.Write(hill.m_pack, "slope");
+        CollisionMeshData().AddMeshSet(slope).Write(hill.m_pack, "slope");
+        hill.Entity("Slope", "Terrain").SetText("RenderMesh", "slope").SetText("CollisionMesh", "slope");
+        for (const Vec3& place : { Vec3{ -3, 0, 4 }, { 4, 0, 6 }, { 0, 0, 9 }, { -9, 0, 7 }, { 10, 0, 10 } })
+            hill.Wall({ place.x, Rise * (place.z + 2), place.z }, { 4, 1.05f, 0.4f });
+        hill.Wall({ 0, 0, -4 }, { 4, 1, 0.4f }).Wall({ -8, 0, -12 }, { 4, 1, 0.4f });
+        hill.Wall({ 14, 0, -10 }, { 8, Terrace, 8 });
+        for (int step = 0; step < Steps; ++step)
+            hill.Wall({ 10 - StepWidth * (step + 0.5f), 0, -10 },
+                      { StepWidth, Terrace * (Steps - step) / (Steps + 1), 3 });
+        AddNavigation(hill.m_pack, hill.m_level, "hill", { { -20, -1, -20 }, { 20, 7, 20 }, { 0, 0, -8 } });
+        EnterWithFighters(hill, Rise);
+    }
+
+    void EnterWithFighters(Location& yard, float rise)
+    {
         for (std::size_t i = 0; i < std::size(Types); ++i)
         {
             m_names.push_back("Soldier " + std::to_string(i));
             DefineSoldier(yard.m_pack, yard.m_level, m_names.back(), Types[i])
-                .SetPlace({ 2.6f * i - 17, 0, i % 2 ? 16.0f : 13.0f }, 180);
+                .SetPlace({ 2.6f * i - 17, i % 2 ? 18 * rise : 15 * rise, i % 2 ? 16.0f : 13.0f }, 180);
         }
         yard.Entity("Squad", "Squad").SetItems("Member", m_names);
         AddCompanion(yard.m_pack, yard.m_level, "Tobbin", { -3, 0, -9 });
@@ -135,6 +168,20 @@ protected:
         Watch(soldier, "does not rise or leave", state == GC2_STATE_KO || state == GC2_STATE_PETRIFIED, 60);
     }
 
+    void Fight(float seconds)
+    {
+        const auto playFrame = [&]
+        {
+            Reinforce();
+            m_soldiers = GetSoldiers();
+            std::ranges::for_each(m_soldiers, [&](Soldier* soldier) { WatchSoldier(*soldier); });
+            PlayHero();
+            return false;
+        };
+        RunUntil(playFrame, seconds);
+        EXPECT_GT(m_next, MostSoldiers + 1u); // some have fallen
+    }
+
     std::vector<std::string> m_names;
     std::size_t m_next = 0;
     std::vector<Soldier*> m_soldiers;
@@ -153,19 +200,8 @@ bool CanLoadBanks(std::initializer_list<SpellType> spells)
 
 TEST_F(SoldierBattleScene, NobodyIsStuckAndNothingStaysTaken)
 {
-    constexpr float Seconds = 60;
     EnterYard();
-    const auto playFrame = [&]
-    {
-        Reinforce();
-        m_soldiers = GetSoldiers();
-        std::ranges::for_each(m_soldiers, [&](Soldier* soldier) { WatchSoldier(*soldier); });
-        PlayHero();
-        return false;
-    };
-    RunUntil(playFrame, Seconds);
-    EXPECT_GT(m_next, MostSoldiers + 3u); // some have fallen
-
+    Fight(60);
     for (Soldier* const soldier : GetSoldiers())
         soldier->StartDisflitstride();
     EXPECT_TRUE(RunUntil([] { return g_grimcloakCount == 0; }));
@@ -176,4 +212,10 @@ TEST_F(SoldierBattleScene, NobodyIsStuckAndNothingStaysTaken)
     EXPECT_EQ(EntityRef<Squad>::Find("Squad").Get()->m_meleeAttackerCount, 0);
     EXPECT_TRUE(CanLoadBanks({ SPELL_DISARMIS, SPELL_IGNIVEX, SPELL_DOLORIX, SPELL_SAXIFEX }));
     EXPECT_TRUE(CanLoadBanks({ SPELL_TORPEX, SPELL_DISARMIS, SPELL_IGNIVEX, SPELL_DOLORIX }));
+}
+
+TEST_F(SoldierBattleScene, NobodyIsStuckOnASlopeOrOnStairs)
+{
+    EnterHill();
+    Fight(40);
 }

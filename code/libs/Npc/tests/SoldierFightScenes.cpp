@@ -184,6 +184,26 @@ TEST_F(SoldierFightScene, EveryTypeFightsTheHeroAndIsBeaten)
     EXPECT_EQ(CountReservedCover(), 0);
 }
 
+TEST_F(SoldierFightScene, WhoMayOnlyWalkLooksWhereHeGoes)
+{
+    Add("Anton", "Dueler", { 3, 0, 10 });
+    EnterYard();
+    Soldier& soldier = Get("Anton");
+    soldier.m_walk = true;
+    int steps = 0;
+    const auto hasWalked = [&]
+    {
+        if (soldier.IsActionRunning(GC2_ACTION_GOTO_OBJECTIVE))
+        {
+            EXPECT_EQ(soldier.m_movement.m_locoMode, GC2_MOVETREE_LOCO_WALK);
+            EXPECT_GT(soldier.m_movement.m_facingDir.Dot(soldier.m_movement.m_moveDir), 0.99f);
+            ++steps;
+        }
+        return steps > 20 || HasFailure();
+    };
+    EXPECT_TRUE(EndureUntil(hasWalked, 30));
+}
+
 TEST_F(SoldierFightScene, BurstsHaveTheirSize)
 {
     const struct

@@ -76,6 +76,7 @@ TEST_F(SoldierRequestScene, EveryRequestEnds)
           { 0, 0, 1 } },
         { "stand", [] { Friend().RequestMoveToPos(Friend().GetPosition()); }, { 0, 0, 1 } },
         { "animation", [] { Friend().RequestPlayAnimation("Wave", false); }, { 0, 0, 1 } },
+        { "the same again", [] { Friend().RequestPlayAnimation("Wave", false); }, { 0, 0, 1 } },
         { "no animation", [] { Friend().RequestPlayAnimation("Missing", false); }, { 0, 0, 1 } },
         { "no film", [] { Friend().RequestPlayTimeline("Missing"); }, { 0, 0, 1 } },
     };
@@ -109,6 +110,44 @@ TEST_F(SoldierRequestScene, HeTakesCoverAndGivesItUpForTheNextRequest)
     Friend().RequestKill();
     EXPECT_TRUE(RunUntil([] { return Friend().GetState() == GC2_STATE_KO; }));
     EXPECT_TRUE(Friend().m_coverPoint.IsNone());
+}
+
+// What comes in the middle of something else neither gets lost nor keeps him for good.
+TEST_F(SoldierRequestScene, ARequestOutlastsWhatHeWasAt)
+{
+    constexpr Vec3 First = { -6, 0, 0 }, Second = { 6, 0, -3 };
+    EnterYard();
+    const auto isFree = [] { return !Friend().IsScriptedRequestBusy(); };
+
+    Friend().RequestFlitstrideToLocation(First);
+    ASSERT_TRUE(RunUntil([] { return Friend().GetState() == GC2_STATE_FLITSTRIDE; }));
+    Friend().RequestFlitstrideToLocation(Second);
+    EXPECT_TRUE(RunUntil(isFree, 15));
+    EXPECT_LT(Distance(Friend().GetPosition(), Second), 1) << "he was still landing elsewhere";
+
+    Friend().RequestMoveToCover({ 6, 0, 5 });
+    EXPECT_TRUE(RunUntil([] { return Friend().GetCoverState() == GC2_COVER_HIDDEN; }, 15));
+    Friend().RequestFlitstrideToLocation(First);
+    EXPECT_TRUE(RunUntil(isFree, 15));
+    EXPECT_TRUE(Friend().m_movement.CanTurn()) << "he left his cover by a dash";
+
+    Friend().RequestFollowToPos(Second, Hero().m_handle, 1);
+    ASSERT_TRUE(RunUntil([] { return Friend().m_actions.m_move.m_holdOnArrival; }, 15));
+    Friend().m_worldMatrix.SetTranslation(Second + Vec3{ 0.1f, 0, 0 });
+    EXPECT_TRUE(RunUntil(isFree)) << "he came there as he waited for the hero";
+
+    const auto isLit = []
+    {
+        bool found = false;
+        for (const LiveSpell& spell : SpellsMgr::GetSpells())
+            found = found || (spell.m_type == SPELL_GLIMMEN && spell.m_phase != SPELL_HELD);
+        return found;
+    };
+    Friend().SetForcedTarget(&Hero().m_handle);
+    Friend().RequestCastSpell(SPELL_GLIMMEN);
+    ASSERT_TRUE(RunUntil([] { return Friend().IsShooting(); }));
+    KnockDown();
+    EXPECT_TRUE(RunUntil(isLit, 15)) << "he was knocked down before he cast it";
 }
 
 TEST_F(SoldierRequestScene, HeDoesNotWaitForWhoIsGone)

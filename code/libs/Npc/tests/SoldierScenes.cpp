@@ -70,6 +70,20 @@ protected:
         Hit(name, MakeHit(name, damage, spell));
     }
 
+    // A sniper's shot, at so much to the side of his head. Whether it startles him.
+    static bool ShootPast(const char* name, float distance)
+    {
+        const Vec3 goal = Get(name).GetHeadPosition() + Vec3{ distance, 0.2f, 0 };
+        const Matrix44 place = MakeFrame({ 0, 0, 1 }, { goal.x, goal.y, -3 });
+        GDBHandle spell;
+        SpellsMgr::CastSaxifex(&spell, SpellsMgr::FindSpellData("Saxifex_Aldren", SPELL_SAXIFEX),
+                               { .m_caster = PlayerMgr::GetCurrentPlayer()->m_handle,
+                                 .m_casterKind = 16,
+                                 .m_aim = { &place, &place } });
+        SpellsMgr::LaunchSpell(&spell);
+        return RunUntil([=] { return IsIn(name, GC2_STATE_SAXIFEX_SHOCK); }, 1);
+    }
+
     Location m_yard;
 };
 }
@@ -310,29 +324,53 @@ TEST_F(SoldierScene, ASniperShotThatOnlyJustMissesStartlesHim)
     AddDummy("Foe", { 0, 0, 8 });
     Enter(m_yard);
     Run(0.5f);
-    const Player& hero = *PlayerMgr::GetCurrentPlayer();
-    const auto shootPast = [&](float distance)
-    {
-        const Soldier& foe = Get("Foe");
-        const Vec3 goal = foe.GetHeadPosition() + Vec3{ distance, 0.2f, 0 };
-        const Vec3 start = { goal.x, goal.y, -3 };
-        const Matrix44 place = MakeFrame({ 0, 0, 1 }, start);
-        GDBHandle spell;
-        SpellsMgr::CastSaxifex(
-            &spell, SpellsMgr::FindSpellData("Saxifex_Aldren", SPELL_SAXIFEX),
-            { .m_caster = hero.m_handle, .m_casterKind = 16, .m_aim = { &place, &place } });
-        SpellsMgr::LaunchSpell(&spell);
-        return RunUntil([] { return IsIn("Foe", GC2_STATE_SAXIFEX_SHOCK); }, 1);
-    };
-    EXPECT_FALSE(shootPast(1.5f));
-    EXPECT_TRUE(shootPast(0.6f));
+    EXPECT_FALSE(ShootPast("Foe", 1.5f));
+    EXPECT_TRUE(ShootPast("Foe", 0.6f));
     Run(0.2f);
     EXPECT_EQ(GetMove("Foe"), "SaxifexShock");
     TakePicture("soldier startled");
     ASSERT_TRUE(RunUntil([] { return IsIn("Foe", GC2_STATE_IDLE); }, 3));
-    EXPECT_FALSE(shootPast(0.6f)) << "not again so soon";
-    Run(2);
-    EXPECT_TRUE(shootPast(-0.6f));
+    EXPECT_FALSE(ShootPast("Foe", 0.6f)) << "not again so soon";
+
+    HitMessage blow = MakeHit("Foe", 0);
+    blow.m_flags = SPELL_FLAG_FORCE_REACTION;
+    Hit("Foe", blow);
+    Run(0.2f);
+    blow.m_flags = SPELL_FLAG_KNOCK_DOWN;
+    Hit("Foe", blow);
+    ASSERT_TRUE(RunUntil([] { return IsIn("Foe", GC2_STATE_IDLE); }, 8));
+    EXPECT_TRUE(ShootPast("Foe", -0.6f));
+    EXPECT_TRUE(RunUntil([] { return IsIn("Foe", GC2_STATE_IDLE); }, 3)) << "he fell as he staggered";
+}
+
+TEST_F(SoldierScene, BehindHisWallANearMissDoesNotStartleHim)
+{
+    m_yard.Wall({ 0, 0, 6 }, { 3, 1.1f, 0.5f });
+    AddNavigation(m_yard.m_pack, m_yard.m_level, "covers", { { -14, -1, -14 }, { 14, 3, 14 }, {} });
+    AddSoldier(m_yard.m_pack, m_yard.m_level, "Foe", "Cover", { 0, 0, 9 }, 180);
+    Enter(m_yard);
+    g_npcSwitches.m_firingOff = true;
+    const bool hides = RunUntil([] { return Get("Foe").GetCoverState() == GC2_COVER_HIDDEN; }, 10);
+    EXPECT_TRUE(hides && !ShootPast("Foe", 0.6f));
+    EXPECT_EQ(Get("Foe").GetCoverState(), GC2_COVER_HIDDEN);
+    g_npcSwitches.m_firingOff = false;
+}
+
+// A fireball strikes twice in one frame: itself, and by its blast.
+TEST_F(SoldierScene, WhoIsKilledAsHeIsKnockedDownFallsLikeAnybody)
+{
+    AddDummy("Foe");
+    Enter(m_yard);
+    Run(0.5f);
+    HitMessage ball = MakeHit("Foe", 60, SPELL_IGNIVEX);
+    ball.m_flags = SPELL_FLAG_KNOCK_DOWN;
+    EventSys::Send(&Get("Foe").m_handle, &ball);
+    ball.m_mode = HIT_AREA;
+    Hit("Foe", ball);
+    Step(2);
+    EXPECT_EQ(Get("Foe").m_leave.m_mode, DisflitstrideMode::ForGoodByMagic);
+    Run(0.3f);
+    EXPECT_EQ(GetMove("Foe"), "ko_large_spin_front");
 }
 
 TEST_F(SoldierScene, HeIsHeardAsHeComesWalksAndIsHit)

@@ -90,10 +90,7 @@ Grimcloak2* GetIdleWatcher(const HackDoor& hack)
 void Watch(const HackDoor& hack, const Grimcloak2& unlocker)
 {
     if (Grimcloak2* const watcher = GetIdleWatcher(hack))
-    {
-        watcher->m_scriptedHoldMode = ScriptedHoldMode::FaceAimPoint;
         watcher->SetAimPoint(unlocker.m_worldMatrix.GetTranslation());
-    }
 }
 
 // ---- The way to the door
@@ -116,6 +113,7 @@ void Walk(HackDoor& hack, Grimcloak2& unlocker, const Vec3& spot)
             unlocker.RequestFollowToPos(spot, player, FollowDistance);
         else
             unlocker.RequestMoveToPos(spot);
+        hack.m_formerHoldMode = unlocker.m_scriptedHoldMode;
         hack.m_state = HackDoor::TURN;
     }
     Watch(hack, unlocker);
@@ -142,6 +140,8 @@ void BeginUnlocking(HackDoor& hack, Grimcloak2& unlocker, const Vec3& spot)
     if (!unlocker.IsScriptedRequestBusy())
     {
         unlocker.ClearScriptedRequest();
+        if (hack.m_pNode->GetBool("FaceDoor"))
+            unlocker.m_scriptedHoldMode = hack.m_formerHoldMode;
         hack.m_timeLeft = hack.m_unlockTime;
         if (GameEffect* const effect = hack.m_doorEffect.Get())
             effect->Start();

@@ -68,10 +68,8 @@ void FollowHeroTo(Grimcloak2* soldier, const char* locator, float distance)
 
 void LookAt(Grimcloak2* soldier, const Vec3& point)
 {
-    if (!soldier)
-        return;
-    soldier->SetAimPoint(point);
-    soldier->m_scriptedHoldMode = ScriptedHoldMode::FaceAimPoint;
+    if (soldier)
+        soldier->SetAimPoint(point);
 }
 
 void Shoot(Grimcloak2* soldier, bool on)

@@ -25,8 +25,10 @@ const StateFunction BigSpider::States[] = {
 
 bool BigSpider::Create(const NamedData* node, GDBHandle* out)
 {
+    static std::int32_t s_count;
     const NamedData* const attributes = FindAttributes(*node);
     BigSpider* const self = AllocEntity<BigSpider>("Entity:BigSpider");
+    self->m_index = s_count++;
     self->Init(*node, { .m_type = NPC_BIG_SPIDER,
                         .m_agentRadius = 0.5f,
                         .m_bodySize = { 0.5f, 0.5f, 0.5f },

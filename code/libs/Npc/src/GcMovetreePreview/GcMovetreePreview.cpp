@@ -135,7 +135,7 @@ bool GcMovetreePreview::Create(const NamedData* node, GDBHandle* out)
                         .m_collisionMask = COLLISION_NOT_GROUND | COLLISION_NOT_WALL | COLLISION_CHARACTER,
                         .m_shape = PRIM_CYLINDER,
                         .m_legIK = LEGIK_BIPED,
-                        .m_bodyLift = 0.5f });
+                        .m_bodyLift = 0.3f });
     self->SetBodyCollision(true);
     self->m_movement.Init(self->m_pAnimObj);
     self->m_callbacks.m_pfnUpdate = Preview::Update;

@@ -626,7 +626,11 @@ void GrimcloakMoveTree::SetLocoMode(GC2_MOVETREE_LOCO mode)
 {
     m_locoMode = mode;
     if (mode == GC2_MOVETREE_LOCO_FLITSTRIDE)
+    {
         m_readyTime = ReadySeconds;
+        m_turning = false;
+        LeaveCoverPose();
+    }
     else
         m_speedTarget = mode >= GC2_MOVETREE_LOCO_RUN && mode <= GC2_MOVETREE_LOCO_RUNUNDERFIRE;
 }
@@ -637,9 +641,13 @@ const char* GrimcloakMoveTree::GetLocoModeName() const
     return hasName ? LocoModeNames[m_locoMode] : "Unrecognised LocoType!";
 }
 
-void GrimcloakMoveTree::RequestStateByName(const char* state)
+bool GrimcloakMoveTree::RequestStateByName(const char* state)
 {
-    Play(state, 200);
+    if (!Play(state, 200))
+        return false;
+    m_turning = false;
+    LeaveCoverPose();
+    return true;
 }
 
 void GrimcloakMoveTree::PlayHitReaction(HitReaction kind, std::int32_t quadrant, bool push)
@@ -679,7 +687,8 @@ void GrimcloakMoveTree::PlayKnockBack()
 
 void GrimcloakMoveTree::ResetForKnockOut()
 {
-    m_turning = m_ignivexActive = m_torpexCasting = m_bigHit = m_knockBack = m_shockRequest = false;
+    EndHitReaction(); // its own end will not be heard
+    m_turning = m_ignivexActive = m_torpexCasting = m_hitPending = m_shockRequest = false;
     m_torpexAddWeight = m_combatIdleWeight = m_armPoseWeight = 0;
     LeaveCoverPose();
 }
@@ -688,8 +697,9 @@ void GrimcloakMoveTree::Petrify(bool standing)
 {
     m_petrifyRequest = m_petrified = true;
     m_petrifiedStanding = standing;
-    m_knockBack = m_bigHit = m_torpexCasting = m_dolorixCasting = m_shieldActive = m_shieldRaising =
-        m_disarmisCasting = m_saxifexCasting = m_ignivexActive = m_castHold = false;
+    EndHitReaction();
+    m_hitPending = m_torpexCasting = m_dolorixCasting = m_shieldActive = m_shieldRaising = m_disarmisCasting =
+        m_saxifexCasting = m_ignivexActive = m_castHold = false;
     m_torpexAddWeight = m_dolorixWeight = m_disarmisWeight = m_saxifexWeight = m_armPoseTarget =
         m_armPoseWeight = m_combatIdleTarget = m_combatIdleWeight = 0;
 }

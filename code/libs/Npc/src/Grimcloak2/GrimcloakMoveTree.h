@@ -149,7 +149,7 @@ struct GrimcloakMoveTree
     }
     const char* GetLocoModeName() const;
 
-    void RequestStateByName(const char* state);
+    bool RequestStateByName(const char* state); // false when he is in it, or it is unknown
     void PlayHitReaction(HitReaction kind, std::int32_t quadrant, bool push);
     void PlayKnockBack();
     void ResetForKnockOut();

@@ -41,8 +41,11 @@ struct ScriptedRequest
 
     float m_searchRadius = 10; // for cover
 
+    bool m_hasLeft = false; // to appear elsewhere
+
     NameKey m_name; // of a state or a movie
     bool m_looped = true;
+    bool m_hasBegun = false;
 
     SpellType m_spell = SPELL_TORPEX;
     bool m_fired = false;

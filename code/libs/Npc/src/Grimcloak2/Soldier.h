@@ -268,6 +268,7 @@ struct Soldier : Grimcloak2
     void FollowStatue();
     void FallToTheGround();
     void TestNearMiss();
+    bool IsListening() const;                // in a fight: whether a near miss startles him at what he does
     Vec3 GetNearMissPoint(float side) const; // -1 to his left, 0 above his head, 1 to his right
     static int StateKO(void* soldier, std::int32_t phase);
     static int StateGetHit(void* soldier, std::int32_t phase);

@@ -53,8 +53,6 @@ bool TakeStep(Soldier& soldier, MoveGait gait, Facing facing = Facing::Step)
     movement.m_turnRate = soldier.GetTurnRate();
     movement.m_facingDir = facing == Facing::Target ? soldier.m_sensed.m_direction : step;
     movement.m_moveDir = step;
-    if (soldier.m_walk)
-        gait = MoveGait::Walk;
     switch (gait)
     {
     case MoveGait::Walk:
@@ -199,7 +197,7 @@ bool ShootsInStride(const Soldier& soldier)
 void UpdateGotoObjective(Soldier& soldier)
 {
     constexpr float SameGoal = 1;
-    const MoveGait gait = soldier.m_actions.m_objectiveGait;
+    const MoveGait gait = soldier.m_walk ? MoveGait::Walk : soldier.m_actions.m_objectiveGait;
     const bool facesTarget = gait == MoveGait::Strafe && !ShootsInStride(soldier);
     Vec3 place;
     Vec3 goal;
@@ -259,7 +257,7 @@ void UpdateMoveToPos(Soldier& soldier)
     const auto& move = soldier.m_actions.m_move;
     if (move.m_holdOnArrival)
         soldier.m_movement.Stand();
-    else if (!TakeStep(soldier, move.m_gait))
+    else if (!TakeStep(soldier, soldier.m_walk ? MoveGait::Walk : move.m_gait))
     {
         soldier.m_movement.Stand();
         SetRunning(soldier, GC2_ACTION_MOVE_TO_POS, false);
@@ -868,6 +866,8 @@ bool Soldier::StartMoveTo(const Vec3& point)
 {
     m_actions.m_move.m_target = point;
     m_actions.m_move.m_isSet = true;
+    // That of his last way tells nothing of this one, should it not begin.
+    m_lastRouteResult = IsWithinArrivalRadius(point) ? NavPathStatus::Arrived : NavPathStatus::Invalid;
     return StartAction(GC2_ACTION_MOVE_TO_POS);
 }
 

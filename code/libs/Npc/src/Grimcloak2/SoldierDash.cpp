@@ -5,6 +5,7 @@
 #include "Npc/src/Grimcloak2/Soldier.h"
 #include "Physics/PhysObj.h"
 #include "Player/PlayerMgr.h"
+#include "RenderMgr/RenderMgrModel.h"
 
 #include <cmath>
 #include <utility>
@@ -51,14 +52,16 @@ void Leave(Soldier& soldier)
         return;
     if (leave.m_takeOffEffect.IsNone())
         leave.m_takeOffEffect = StartFlitstrideEffect("Flitstride_Take_Off", place);
+    SetGameEffectTransform(leave.m_takeOffEffect, place);
     if (seconds <= leave.m_delay + HideDelay)
         return;
 
     soldier.SetCollisionEnabled(false);
-    soldier.SetVisible(false);
+    // His animation runs on: the effect follows his hips.
+    soldier.ForEachModel([](RenderMgrModel& model) { model.m_visible = false; });
     StopGameEffect(std::exchange(leave.m_magicEffect, {}));
     if (IsGameEffectPlaying(leave.m_takeOffEffect) && seconds <= LongestEffect)
-        return SetGameEffectTransform(leave.m_takeOffEffect, place);
+        return;
     StopGameEffect(std::exchange(leave.m_takeOffEffect, {}));
     soldier.SetState(leave.m_mode == DisflitstrideMode::ToReturn ? GC2_STATE_PRE_FLITSTRIDE : GC2_STATE_DEAD);
 }

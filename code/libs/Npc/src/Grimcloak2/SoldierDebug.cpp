@@ -199,29 +199,12 @@ void PrintActions(const Soldier& soldier)
                 soldier.m_lookAt.m_leftRight.m_current, soldier.m_lookAt.m_upDown.m_current);
 }
 
-bool IsListening(const Soldier& soldier)
-{
-    if (soldier.m_movement.m_hitLayerActive)
-        return false;
-    switch (soldier.m_actions.m_current)
-    {
-    case GC2_ACTION_HOLD_AND_SHOOT:
-    case GC2_ACTION_HOLD:
-    case GC2_ACTION_GOTO_OBJECTIVE:
-    case GC2_ACTION_GOTO_COVER:
-        return true;
-    default:
-        return soldier.m_actions.m_current == GC2_ACTION_HOLD_COVER &&
-               soldier.GetCoverState() == GC2_COVER_SHOOTING;
-    }
-}
-
 void DrawNearMiss(const Soldier& soldier)
 {
     const float radius = soldier.m_nearMiss.m_radius;
     if (soldier.GetState() == GC2_STATE_SAXIFEX_SHOCK)
         return DrawDebugSphere(soldier.GetHeadPosition(), radius, Red, false);
-    if (!IsListening(soldier))
+    if (soldier.GetState() != GC2_STATE_IDLE && !soldier.IsListening())
         return;
     if (g_gameClock.m_scaledTotalSeconds < soldier.m_nearMiss.m_nextTime)
         return DrawDebugSphere(soldier.GetHeadPosition(), radius, LightBlue, false);

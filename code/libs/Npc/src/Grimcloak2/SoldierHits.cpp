@@ -189,7 +189,8 @@ void Die(Soldier& soldier, const HitMessage& hit)
     if (hit.m_spellType == SPELL_SAXIFEX && !IsFriend(soldier) && !RisesAgain(soldier) &&
         !soldier.IsScripted())
         TurnToStone(soldier, hit);
-    else if (soldier.GetState() == GC2_STATE_KO && !RisesAgain(soldier)) // he lies there already
+    else if (soldier.GetState() == GC2_STATE_KO && !soldier.m_states.m_changePending &&
+             !RisesAgain(soldier)) // he lies there already
         soldier.SetState(GC2_STATE_DISFLITSTRIDE);
     else
     {
@@ -550,12 +551,27 @@ void Soldier::FallToTheGround()
     m_worldMatrix.SetTranslation(feet);
 }
 
+bool Soldier::IsListening() const
+{
+    if (GetState() != GC2_STATE_COMBAT || m_movement.m_hitLayerActive)
+        return false;
+    switch (m_actions.m_current)
+    {
+    case GC2_ACTION_HOLD_AND_SHOOT:
+    case GC2_ACTION_HOLD:
+    case GC2_ACTION_GOTO_OBJECTIVE:
+    case GC2_ACTION_GOTO_COVER:
+        return true;
+    default:
+        return m_actions.m_current == GC2_ACTION_HOLD_COVER && GetCoverState() == GC2_COVER_SHOOTING;
+    }
+}
+
 // By three spheres beside and about his head.
 void Soldier::TestNearMiss()
 {
     constexpr float Soon = 0.1f; // seconds; a shot that is only aimed at him startles nobody
-    const bool isFree =
-        !m_states.m_changePending && (GetState() == GC2_STATE_IDLE || GetState() == GC2_STATE_COMBAT);
+    const bool isFree = !m_states.m_changePending && (GetState() == GC2_STATE_IDLE || IsListening());
     if (!isFree || m_cowboyDeath || m_noReaction || g_gameClock.m_scaledTotalSeconds < m_nearMiss.m_nextTime)
         return;
     for (const float side : { 0.0f, -1.0f, 1.0f })

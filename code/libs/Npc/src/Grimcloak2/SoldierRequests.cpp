@@ -124,6 +124,7 @@ int StateFollowToPos(void* owner, std::int32_t phase)
     {
         request.m_timer = 0;
         request.m_followPhase = Begin;
+        soldier.m_actions.m_move.m_holdOnArrival = false; // or he would go on waiting
         soldier.m_places.m_used = Soldier::SELECT_NEAR_PLAYER;
         soldier.m_lookAt.m_angleLimit = WidestLook;
         return 0;
@@ -131,7 +132,7 @@ int StateFollowToPos(void* owner, std::int32_t phase)
     const TargetEntry* const target = TargetMgr::FindTarget(&request.m_followed);
     if (!target)
     {
-        soldier.StopActions(); // or he would go on waiting
+        soldier.StopActions();
         soldier.EndScriptedRequest();
         return 0;
     }
@@ -295,9 +296,11 @@ int StatePlayAnimation(void* owner, std::int32_t phase)
 {
     Soldier& soldier = Soldier::Of(owner);
     GrimcloakMoveTree& movement = soldier.m_movement;
+    ScriptedRequest& request = soldier.m_scriptedRequest;
     if (phase == STATE_UPDATE)
     {
-        const ScriptedRequest& request = soldier.m_scriptedRequest;
+        // While the same one still fades, it does not begin again.
+        request.m_hasBegun = request.m_hasBegun || movement.RequestStateByName(request.m_name.GetText());
         const bool canPlay =
             soldier.m_pAnimObj && soldier.m_pAnimObj->GetStateIndex(0, request.m_name.GetText()) >= 0;
         if (!request.m_looped && (std::exchange(movement.m_genericEvent, false) || !canPlay))
@@ -307,7 +310,7 @@ int StatePlayAnimation(void* owner, std::int32_t phase)
     const bool begins = phase == STATE_ENTER;
     movement.m_genericEvent = false;
     movement.Stand(begins ? GC2_MOVETREE_LOCO_NONE : GC2_MOVETREE_LOCO_IDLE);
-    movement.RequestStateByName(begins ? soldier.m_scriptedRequest.m_name.GetText() : "Idle");
+    request.m_hasBegun = movement.RequestStateByName(begins ? request.m_name.GetText() : "Idle") && begins;
     return 0;
 }
 
@@ -330,13 +333,17 @@ int StatePlayTimeline(void* owner, std::int32_t phase)
 int StateFlitstrideToLocation(void* owner, std::int32_t phase)
 {
     Soldier& soldier = Soldier::Of(owner);
+    ScriptedRequest& request = soldier.m_scriptedRequest;
     auto& arrival = soldier.m_arrive;
-    // He comes back to this state once he is there.
-    if (phase == STATE_ENTER && !arrival.m_landed)
+    // He comes back to this state once he is there, or was kept from it. Another way may have ended
+    // meanwhile.
+    if (phase == STATE_ENTER && !(request.m_hasLeft && arrival.m_landed))
     {
+        request.m_hasLeft = true;
+        arrival.m_landed = false;
         soldier.m_leave.m_mode = DisflitstrideMode::ToReturn;
         arrival.m_kind = FlitstrideKind::Land;
-        arrival.m_position = soldier.m_scriptedRequest.m_point;
+        arrival.m_position = request.m_point;
         soldier.SetState(GC2_STATE_DISFLITSTRIDE);
     }
     else if (phase == STATE_UPDATE && std::exchange(arrival.m_landed, false))
@@ -354,7 +361,10 @@ int StateCastSpell(void* owner, std::int32_t phase)
         soldier.StartAction(GC2_ACTION_HOLD_AND_SHOOT);
     }
     if (phase != STATE_UPDATE)
+    {
+        request.m_fired = false;
         return 0;
+    }
     const bool isTargetGone = !soldier.HasTarget() && !soldier.m_forcedTarget.IsNone() &&
                               !GameDB::GetEntry(&soldier.m_forcedTarget);
     if (!soldier.GetAttack() || isTargetGone || (request.m_fired && !soldier.IsShooting()))
@@ -539,6 +549,7 @@ void Grimcloak2::ClearScriptedRequest()
 void Grimcloak2::SetAimPoint(const Vec3& point)
 {
     Soldier::Of(this).m_actions.m_face = { true, point };
+    m_scriptedHoldMode = ScriptedHoldMode::FaceAimPoint;
 }
 
 void Grimcloak2::SetFacingDirection(const Vec3& direction)
@@ -645,7 +656,6 @@ void Grimcloak2::RequestFlitstrideToLocation(const Vec3& point)
     if (!soldier.MakeRequest(GC2_SCRIPTED_REQUEST_FLITSTRIDE_TO_SPECIFIC_LOCATION))
         return;
     soldier.m_scriptedRequest.m_point = point;
-    soldier.m_arrive.m_landed = false; // that was another time
 }
 
 void Grimcloak2::RequestCastSpell(SpellType spell)

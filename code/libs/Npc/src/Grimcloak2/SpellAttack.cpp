@@ -248,8 +248,10 @@ std::uint32_t GetCastFlags(const SpellAttack& attack, int descriptor)
     const Soldier& soldier = *attack.m_pSoldier;
     const SpellAttackTraits& traits = *attack.m_pTraits;
     const float sinceShot = g_gameClock.m_totalSeconds - soldier.m_actions.m_lastShotTime;
+    const bool speaks = traits.m_spell != SPELL_GLIMMEN && traits.m_spell != SPELL_VOLATILE_FLASK &&
+                        sinceShot > SpellsMgr::GetReIncantTime(descriptor, traits.m_spell);
     return traits.m_flags | (soldier.m_shotsToHit > 0 ? traits.m_missFlag : 0) |
-           (sinceShot > SpellsMgr::GetReIncantTime(descriptor, traits.m_spell) ? SPELL_FLAG_INCANT : 0u);
+           (speaks ? SPELL_FLAG_INCANT : 0u);
 }
 
 // Beyond the target or before it.

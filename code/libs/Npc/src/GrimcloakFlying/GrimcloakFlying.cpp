@@ -129,7 +129,7 @@ void GrimcloakFlying::PostAnimUpdate(void* data)
     self->UpdateMovement();
     const Matrix44 hips = self->GetBoneMatrix(self->m_hipsBone);
     if (self->m_bodyEffect.IsPlaying())
-        self->m_bodyEffect.SetMatrix(hips);
+        self->m_bodyEffect.SetTransform(hips);
     if (GameEffect* const takeOff = EntityRef<GameEffect>(self->m_takeOffEffect).Get();
         takeOff && self->m_isShown)
         takeOff->SetMatrix(hips);

@@ -31,8 +31,10 @@ const StateFunction SmallSpider::States[] = {
 
 bool SmallSpider::Create(const NamedData* node, GDBHandle* out)
 {
+    static std::int32_t s_count;
     const NamedData* const attributes = FindAttributes(*node);
     SmallSpider* const self = AllocEntity<SmallSpider>("Entity:SmallSpider");
+    self->m_index = s_count++;
     self->m_attackDamage = ReadSetting(attributes, "AttackDamage", 5);
     self->m_xpKill = ReadSetting(attributes, "XpKill", 5);
     self->Init(*node, { .m_type = NPC_SMALL_SPIDER,
