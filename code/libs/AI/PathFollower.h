@@ -74,6 +74,7 @@ struct PathFollower
     // path only its translation is written. The end of a wait is noticed only by a call with a distance.
     PathFollowResult Update(float distance, Matrix44* placement);
 
+    bool IsWaiting() const;       // by the clock, for owners who take no step meanwhile
     float GetSpeedFactor() const; // the path's progress at his place, from 0 to 1
     void DebugDraw() const;
 

@@ -11,6 +11,6 @@ struct Mission08A
     static void Register();
     static void Start();
 
-    static void OnRockLanded(const Matrix44& place);
+    static void OnRockLanded(const Matrix44& place);          // in his hand
     static void OnGiantStomp(GiantSwing swing, float damage); // before his club comes down
 };

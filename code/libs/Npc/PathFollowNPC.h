@@ -25,8 +25,8 @@ private:
 };
 
 // A character who walks or hovers along a path, as fast as its animation goes. Tethered, it goes on only
-// while the hero keeps up. It can carry effects on its bones, and speak. One that is not removed at the end
-// of a one-way path goes straight on from there for as long as it is moving.
+// while the hero keeps up. Without a path, and at the end of a one-way path that does not remove it, it
+// stands. It can carry effects on its bones, and speak.
 struct PathFollowNPC : NPC
 {
     static constexpr int Kind = NPC_PATH_FOLLOW;

@@ -137,6 +137,9 @@ const char* GetShortName(const char* mission)
 
 void StartEffectFade(GameData::FadeOwner owner, float duration, float start, float end)
 {
+    // The restart waits for the end of its fade, and a scene may ask for one in every frame.
+    if (owner == GameData::FADE_SCENE && g_game.m_fade.m_owner == GameData::FADE_RESTART)
+        return;
     g_game.m_fade = { false, false, owner, 0, duration, start, end };
 }
 

@@ -21,6 +21,7 @@ struct GameData
         FADE_OFF,
         FADE_LOAD,
         FADE_RESTART, // towards black, before a mission or challenge starts again
+        FADE_SCENE,   // what scenes and scripts ask for; it gives way to a restart
     };
     // Of the particles only.
     struct

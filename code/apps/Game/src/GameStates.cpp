@@ -453,7 +453,7 @@ void StateMissionFailed(StatePhase phase)
         else
             MusicConductor::PlayMissionFailMusic();
     }
-    if (phase != STATE_UPDATE || g_game.m_fade.m_owner != GameData::FADE_OFF)
+    if (phase != STATE_UPDATE || g_game.m_fade.m_owner == GameData::FADE_RESTART)
         return;
 
     const float now = g_realTimeClock.m_totalSeconds;
@@ -480,7 +480,7 @@ void StateChallengeRestart(StatePhase phase)
         if (MissionMgr::IsChallengeMode())
             ChallengeMgr::Restart();
     }
-    if (phase != STATE_UPDATE || g_game.m_fade.m_owner != GameData::FADE_OFF)
+    if (phase != STATE_UPDATE || g_game.m_fade.m_owner == GameData::FADE_RESTART)
         return;
 
     LocationLoad load = { .m_pLocation = LevelMgr::GetLocationName(),

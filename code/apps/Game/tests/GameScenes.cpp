@@ -121,15 +121,25 @@ TEST_F(GameScene, ALocationWithoutDataEndsTheGameButNotTheNextOne)
     ExpectPlayable();
 }
 
-TEST_F(GameScene, AFailedMissionStartsAgainAfterItsFade)
+TEST_F(GameScene, AFailedMissionStartsAgainAfterItsFadeWhateverASceneFadesMeanwhile)
 {
     EnterYard();
     const std::uint32_t hero = PlayerMgr::GetCurrentPlayer()->m_handle.m_id;
     g_missionRequests.m_missionFailed = true;
-    Run(2.4f);
-    EXPECT_EQ(Game::GetState(), GAME_MISSION_FAILED);
+    const auto runUntilPlaying = [](float seconds)
+    {
+        return RunUntil(
+            []
+            {
+                GameEventManager::Fire("FadeOut", "1");
+                return Game::GetState() == GAME_PLAYING;
+            },
+            seconds);
+    };
+    Step(2);
+    EXPECT_FALSE(runUntilPlaying(2.3f));
     g_missionRequests.m_missionFailed = true; // a friend has fallen too
-    EXPECT_TRUE(RunUntilState(GAME_PLAYING));
+    EXPECT_TRUE(runUntilPlaying(10));
     EXPECT_NE(PlayerMgr::GetCurrentPlayer()->m_handle.m_id, hero);
     Step(2);
     ExpectPlayable();

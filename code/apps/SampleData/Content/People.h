@@ -20,6 +20,6 @@ LevelData::Node& AddBystander(PackWriter& pack, LevelData& level, const std::str
 LevelData::Node& AddWalker(PackWriter& pack, LevelData& level, const std::string& name,
                            const PersonLook& look, const std::vector<Vec3>& points);
 // Leads the way through those points, and waits when the hero is further off than the tether. At the last
-// point she is gone: she would walk straight on from it, through any wall.
+// point she is gone.
 LevelData::Node& AddGuide(PackWriter& pack, LevelData& level, const std::string& name, const PersonLook& look,
                           const std::vector<Vec3>& points, float tether);

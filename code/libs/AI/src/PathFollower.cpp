@@ -121,10 +121,10 @@ PathFollowResult PathFollower::Update(float distance, Matrix44* placement)
     if (std::abs(distance) < ShortestStep)
         return PathFollowResult::Moved;
     bool leftTurn = false;
+    if (IsWaiting())
+        return PathFollowResult::Waiting;
     if (m_waiting)
     {
-        if (g_gameClock.m_totalSeconds < m_waitEndTime)
-            return PathFollowResult::Waiting;
         m_waiting = false;
         m_waitEndTime = 0;
         leftTurn = std::exchange(m_waitAtTurn, false);
@@ -215,6 +215,11 @@ void PathFollower::EvaluateCurve(const Path& path, Matrix44* placement)
     placement->SetRow(0, right);
     placement->SetRow(1, forward.Cross(right));
     placement->SetRow(2, forward);
+}
+
+bool PathFollower::IsWaiting() const
+{
+    return m_waiting && g_gameClock.m_totalSeconds < m_waitEndTime;
 }
 
 float PathFollower::GetSpeedFactor() const

@@ -2,6 +2,7 @@
 
 #include "AnimMgr/AnimCommonInfo.h"
 #include "AnimMgr/AnimObj.h"
+#include "AnimMgr/MoveTreeCtrl.h"
 #include "BossBattles/BossEntity.h"
 #include "BossBattles/FightGeometry.h"
 #include "Camera/CameraMgr.h"
@@ -121,9 +122,11 @@ void BossContext::ForceAnimState(BossLayerId layer, const char* state)
 
 void BossContext::RequestAnimState(BossLayerId layer, float blendSeconds, const char* state)
 {
+    constexpr float Milliseconds = 1000;
     const int index = m_layers[layer].m_layer;
-    if (m_pAnimObj && !m_pAnimObj->RequestState(index, state, blendSeconds * 1000, 0))
-        m_pAnimObj->ForceState(index, state);
+    MoveTreeCtrl* const tree = m_pAnimObj ? m_pAnimObj->GetMoveTreeCtrl(index) : nullptr;
+    if (tree && !m_pAnimObj->RequestState(index, state, blendSeconds * Milliseconds, 0))
+        tree->BlendToStateByName(state, static_cast<std::uint32_t>(blendSeconds * Milliseconds));
 }
 
 void BossContext::BlendToState(BossLayerId layer, const char* state)

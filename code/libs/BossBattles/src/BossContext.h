@@ -64,13 +64,16 @@ struct BossSplinePlace
 // What a boss's modes and behaviours share, and read and write as they like.
 struct BossContext
 {
+    static constexpr float UsualTurnRate = 360; // degrees a second
+    static constexpr float UsualSpellRadius = 1.5f;
+
     BossEntity* m_pBoss = nullptr;
     AnimObj* m_pAnimObj = nullptr; // may be null
     BVHObj* m_pHead = nullptr;     // a hit on it counts more
 
     // Movement. They place the boss by his own m_worldMatrix.
-    Vec3 m_facing = {};     // which he turns towards
-    float m_turnRate = 360; // degrees a second
+    Vec3 m_facing = {}; // which he turns towards
+    float m_turnRate = UsualTurnRate;
     Vec3 m_moveDirection = {};
     float m_strafe = 0;
     BossLocomotion m_locomotion = BOSS_IDLE;
@@ -92,7 +95,7 @@ struct BossContext
     TargetTrack m_target; // of this frame
     bool m_playerInCover = false;
     float m_range = 0; // for IsTargetInRange
-    float m_incomingSpellRadius = 1.5f;
+    float m_incomingSpellRadius = UsualSpellRadius;
     std::int32_t m_lastHitSpell = -1; // a SpellType
     bool m_deflectsFront = false;
     bool m_acceptsTrackPlacement = true;
@@ -109,8 +112,9 @@ struct BossContext
     bool ConsumeAnimEvent(const char* name);
     void ClearAnimEvents() { m_events = {}; }
 
-    // Without that layer the first does nothing. The second forces a state that is refused; without the layer
-    // it asks the first one, and a boss with a single move tree that.
+    // Without that layer the first does nothing. The second begins the state that he is in anew: ask it once,
+    // and not in each frame. Without the layer it asks the first one, and a boss with a single move tree
+    // that.
     void ForceAnimState(BossLayerId layer, const char* state);
     void RequestAnimState(BossLayerId layer, float blendSeconds, const char* state);
     // The same, over half a second, for a boss that has the layer. Nothing for null.

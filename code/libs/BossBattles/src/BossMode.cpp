@@ -47,8 +47,10 @@ void BossPrompt::Update()
         AudioManager::PostEventByName("Pause_Rumble");
         m_shown = true;
     }
-    else if (g_gameClock.m_scale == 0 && (Input::GetActionAxis(PromptAction) != 0 ||
-                                          (m_acceptEither && Input::GetActionAxis(OtherPromptAction) != 0)))
+    else if (g_gameClock.m_scale != 0)
+        SetTimeScale(true, 0, m_blendTime); // again, should a slow motion have changed it meanwhile
+    else if (Input::GetActionAxis(PromptAction) != 0 ||
+             (m_acceptEither && Input::GetActionAxis(OtherPromptAction) != 0))
     {
         End(AfterPromptBlend);
         m_answered = true;
@@ -77,6 +79,8 @@ void BossMode::Leave()
     m_prompt.Cancel();
     m_pContext->Show();
     m_pContext->m_locomotion = BOSS_IDLE;
+    m_pContext->m_turnRate = BossContext::UsualTurnRate;
+    m_pContext->m_incomingSpellRadius = BossContext::UsualSpellRadius;
 }
 
 void BossMode::SetState(int state)

@@ -86,7 +86,8 @@ public:
     virtual bool GetChase(BossChase*) const { return false; }
     virtual bool SetSquadType(GC2_TYPE) { return false; }
 
-    // What the boss calls: Exit, and then its behaviours end, a prompt goes, and the boss is seen and stands.
+    // What the boss calls: Exit, and then its behaviours end, a prompt goes, and the boss is seen, stands,
+    // and turns and heeds spells as usual.
     void Leave();
 
     BossModeStatus m_status = BossModeStatus::Ready;

@@ -54,7 +54,9 @@ void SpellIncomingTrigger::Update(const GDBHandle& owner, const Vec3& position)
         m_coolDownEnd = now + m_coolDownTime;
     }
     else
-        m_triggerValue = m_coolDownEnd > now ? 1 - GetNearness(m_coolDownEnd - now, 0, m_coolDownTime) : 0;
+        m_triggerValue = m_coolDownTime > 0 && m_coolDownEnd > now
+                             ? 1 - GetNearness(m_coolDownEnd - now, 0, m_coolDownTime)
+                             : 0;
 }
 
 void SpellIncomingTrigger::SetParameters(const Parameters& parameters)

@@ -99,6 +99,26 @@ TEST_F(BossBehaviourScene, ADashTakesHimThereAndLeavesNothingBehindWheneverItIsC
     }
 }
 
+TEST_F(BossBehaviourScene, AnAnimationThatIsAskedForAgainBeginsAnew)
+{
+    Enter(m_yard);
+    BehaviourBossAnimate animate;
+    animate.Init(&GetContext());
+    animate.m_pAnimation = "Taunt1";
+    StagedMode mode;
+    Stage(&mode);
+    mode.SetBehaviour(&animate, 2, 1);
+    ASSERT_TRUE(RunUntil([] { return GetState() == "Taunt1"; }, 2));
+    Run(0.5f);
+    const MoveTreeCtrl& tree = *Get().m_pAnimObj->GetMoveTreeCtrl(-1);
+    const float phase = tree.GetPhase();
+    mode.SetBehaviour(&animate, 2, 1);
+    Run(0.6f); // it is blended in
+    EXPECT_EQ(GetState(), "Taunt1");
+    EXPECT_LT(tree.GetPhase(), phase);
+    Select("Idle");
+}
+
 TEST_F(BossBehaviourScene, AFlightThatGetsANewDestinationAfterLandingGoesOnFromWhereItIs)
 {
     m_yard.Add("Flight")

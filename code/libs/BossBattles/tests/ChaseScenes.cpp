@@ -132,8 +132,10 @@ TEST_F(BossChaseScene, FireIsDampedByWhatTheHeroSetsOff)
         .Set("Damage", 100.0f);
     Enter(m_yard);
     Start("WVFCA", "Fire");
-    EXPECT_FALSE(Exists("FX_Fire"));
+    EXPECT_TRUE(IsSeen() && !Exists("FX_Fire"));
     AnswerPrompt();
+    ASSERT_TRUE(RunUntil([] { return Exists("FX_Fire"); }, 2));
+    EXPECT_FALSE(IsSeen());
     Hold('S');
     ASSERT_TRUE(RunUntil([] { return GetZ() < -1; }, 8));
     ASSERT_TRUE(RunUntil([] { return PlayerMgr::GetCurrentPlayer()->GetPosition().z < -15; }, 8));
@@ -249,6 +251,36 @@ TEST_F(BossChaseScene, CorwenRunsBehindTheHeroAndCastsAtHimUntilHeIsAhead)
     EXPECT_FALSE(IsSeen());
     Select("Idle");
     ExpectWhole();
+}
+
+TEST_F(BossChaseScene, WhoStumblesBeforeHeHasSetOutRunsAfterwards)
+{
+    AddCorwen(AddSettings("Bridge"));
+    m_yard.Entity("There", "Locator", { 2, 0, -4 });
+    Enter(m_yard);
+    PlayerMgr::GetCurrentPlayer()->m_invulnerable = true;
+    for (const bool dashesFirst : { false, true })
+    {
+        Get().m_worldMatrix.SetTranslation({});
+        Start("CorwenBridgeFCA", "Bridge");
+        if (dashesFirst)
+            Tell("FlitstrideToLocator", "There");
+        else
+            Tell("PlayAnimation", "Stumble");
+        AnswerPrompt();
+        if (dashesFirst)
+        {
+            ASSERT_TRUE(RunUntil([] { return !IsSeen(); }, 3));
+            Tell("PlayAnimation", "Stumble");
+        }
+        ASSERT_TRUE(RunUntil([] { return GetState() == "Stumble"; }, 4)) << dashesFirst;
+        Run(0.3f);
+        TakePicture(dashesFirst ? "chase_stumbles_after_dash" : "chase_stumbles_first");
+        ASSERT_TRUE(RunUntil([] { return GetState() == "Run"; }, 5)) << dashesFirst;
+        const float start = GetZ();
+        EXPECT_TRUE(RunUntil([&] { return GetZ() < start - 4; }, 5)) << dashesFirst;
+        Select("Idle");
+    }
 }
 
 TEST_F(BossChaseScene, WhatTheLevelTellsCorwenWaitsUntilHeIsBack)

@@ -170,6 +170,13 @@ TEST_F(FightToolsScene, SensorsNoticeHowNearTheHeroIsAndWhatHeCasts)
     SpellsMgr::TerminateAllSpells();
     sensors.Update();
     ASSERT_TRUE(sensors.ChooseBest(&trigger)); // a while longer
+    ScriptSensors::Sensor* const incoming = sensors.FindSensor(parameters[1].m_name);
+    ScriptSensors::Parameters next = parameters[1];
+    next.m_values[3] = 0; // a step without that while ends it
+    incoming->SetParameters(next);
+    sensors.Update();
+    EXPECT_FALSE(sensors.ChooseBest(&trigger));
+    incoming->SetParameters(parameters[1]);
     Run(2.1f);
     sensors.Update();
     EXPECT_FALSE(sensors.ChooseBest(&trigger));

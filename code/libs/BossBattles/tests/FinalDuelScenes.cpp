@@ -224,6 +224,28 @@ TEST_F(FinalDuelScene, HeHoversAndParriesUntilHisHealthIsDownAndTheHeroIsWhereIt
     EXPECT_EQ(Get().m_health, 50);
 }
 
+TEST_F(FinalDuelScene, HeStaysInTheAirWhileHeParries)
+{
+    AddOrder("Wait");
+    Enter(m_yard);
+    Hero().m_invulnerable = 1;
+    Get().m_worldMatrix.SetTranslation({ 0, 3, 0 });
+    Order("Wait");
+    Run(1);
+    EXPECT_GT(Get().GetPosition().y, 2.5f);
+    EXPECT_TRUE(RunUntil(
+        [frame = 0]() mutable
+        {
+            if (frame++ % 10 == 0)
+                Shoot("Torpex_Aldren", SPELL_TORPEX);
+            return IsIn("Deflect");
+        },
+        5));
+    Run(0.3f);
+    TakePicture("final_duel_parries_in_the_air");
+    EXPECT_GT(Get().GetPosition().y, 2.5f);
+}
+
 TEST_F(FinalDuelScene, OnlyAMoreUrgentStepThatSuitsHisHealthReplacesAnother)
 {
     LevelData::Node& node = AddOrder("Choice", { "Taunt",

@@ -104,7 +104,7 @@ TEST_F(WandDuelScene, WhoHoldsTheBallInTheMiddleWinsTheRoundsAndTheMission)
     EXPECT_TRUE(MissionMgr::IsMissionComplete());
 }
 
-TEST_F(WandDuelScene, WhoLetsItGoLosesAndDies)
+TEST_F(WandDuelScene, WhoLetsItGoLosesAndDiesAndMayTryAgain)
 {
     Begin({ .m_winSeconds = 2, .m_loseMovie = "Lost" });
     ASSERT_TRUE(AnswerPrompt());
@@ -112,6 +112,11 @@ TEST_F(WandDuelScene, WhoLetsItGoLosesAndDies)
     EXPECT_FALSE(Hero().m_dead);
     ASSERT_TRUE(RunUntil([] { return Hero().m_dead; }, 20));
     EXPECT_EQ(Get().m_health, 2);
+    Run(1);
+    TakePicture("wand_duel_lost");
+    ASSERT_TRUE(RunUntil([] { return !Hero().m_dead; }, 30));
+    ASSERT_TRUE(AnswerPrompt());
+    TakePicture("wand_duel_again");
 }
 
 TEST_F(WandDuelScene, AMissileBurstsWhereTheBallMeetsItAndHurtsWhoeverMissesIt)

@@ -118,6 +118,12 @@ TEST_F(DragonScene, ExplodingBraziersOpenTheWayOut)
     Step();
     EXPECT_FALSE(Burns("M01_LOC_ExitLevel_Objective"));
 
+    // They burn again by themselves, also the one that he shot, and open it once more.
+    ASSERT_TRUE(RunUntil([&] { return !isOut(2) && !isOut(1) && !isOut(3); }, 3));
+    SetOff(2);
+    ASSERT_TRUE(RunUntilState(Dragon::EXIT_CYCLE));
+    ASSERT_TRUE(RunUntilState(Dragon::BREATHE));
+
     // Where he goes back, they are lit again, and the flame goes on.
     Run(1);
     const std::uint64_t start = Find<GameEffect>("M01_VFX_Dragon_Fire")->m_startTime;

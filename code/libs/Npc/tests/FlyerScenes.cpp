@@ -11,6 +11,7 @@
 #include "Spells/HitMessage.h"
 #include "tests/scene/SceneTest.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace
@@ -87,6 +88,24 @@ TEST_F(FlyerScene, AWraithsKissCostsItsDamageAndOnlyWardlightDrivesItAway)
     ASSERT_TRUE(RunUntil([&] { return Distance(wraith->GetPosition(), { -15, 4, -15 }) < 2; }, 20));
     EXPECT_TRUE(RunUntil([&] { return !Exists("Wraithel"); }, 3));
     EXPECT_EQ(GetHero().m_killCount, 1);
+}
+
+TEST_F(FlyerScene, SeveralWraithsThatAreSentHomeTogetherAllFlyAway)
+{
+    constexpr const char* Wraiths[] = { "First", "Second", "Third" };
+    m_yard.Add("WraithelExit").Set("Position", Vec3{ 0, 4, 16 });
+    for (float x = -4; const char* name : Wraiths)
+        AddCreature(m_yard.m_pack, m_yard.m_level, "Wraithel", name, { std::exchange(x, x + 4), 2, 8 }, 180);
+    Enter(m_yard);
+    Run(0.5f);
+    for (const char* name : Wraiths)
+        Find<Wraithel>(name)->Retreat();
+    Run(0.7f);
+    TakePicture("wraiths fly home");
+    for (const char* name : Wraiths)
+        EXPECT_TRUE(Exists(name)) << name;
+    EXPECT_TRUE(RunUntil(
+        [&] { return std::ranges::none_of(Wraiths, [](const char* name) { return Exists(name); }); }, 20));
 }
 
 TEST_F(FlyerScene, PixletbaneSlowsAPestAndItsDeathHurtsWhoeverIsNear)

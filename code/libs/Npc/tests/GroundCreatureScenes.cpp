@@ -8,6 +8,7 @@
 #include "SampleData/Content/Effects.h"
 #include "SampleData/Content/Regions.h"
 #include "SampleData/Formats/NavSurvey.h"
+#include "SampleData/Formats/PathData.h"
 #include "Spells/HitMessage.h"
 #include "tests/scene/SceneTest.h"
 
@@ -72,6 +73,33 @@ TEST_F(GroundCreatureScene, ATrollComesNearAndStandsThere)
         EXPECT_LT(Distance(troll.GetPosition(), place), 0.5f) << attackProbability;
         EXPECT_LT(troll.GetForward().Dot(place.Normalized()), -0.95f);
         EXPECT_GT(place.Length(), 5);
+        Leave();
+    }
+}
+
+TEST_F(GroundCreatureScene, OneOnPatrolGoesOnAfterAPause)
+{
+    for (const char* kind : { "Troll", "BigSpider" })
+    {
+        Location glade;
+        glade.Floor(40, 40).Hero({});
+        glade.Add("Dull").Set("Health", 300.0f).Set("AcquireTargetDist", 1.0f).Set("KeepTargetDist", 1.0f);
+        LevelData::Node& beat = glade.Entity("Beat", "Path");
+        DescribePath(beat, { { -6, 0, 8 }, { -3, 0, 8 }, { 12, 0, 8 } });
+        DescribePause(beat, 1, 1.5f);
+        AddCreature(glade.m_pack, glade.m_level, kind, "Creature", { -6, 0, 8 }, 90)
+            .Set("Path", "Beat")
+            .Change("NPCAttributes", "Dull");
+        Enter(glade);
+        const NPC& creature = *Find<NPC>("Creature");
+        ASSERT_TRUE(RunUntil([&] { return creature.m_follower.m_waiting; })) << kind;
+        Run(0.5f);
+        const float x = creature.GetPosition().x;
+        Run(0.8f);
+        EXPECT_NEAR(creature.GetPosition().x, x, 0.1f) << kind;
+        TakePicture(std::string(kind) + " pauses");
+        EXPECT_TRUE(RunUntil([&] { return creature.GetPosition().x > x + 3; })) << kind;
+        TakePicture(std::string(kind) + " goes on");
         Leave();
     }
 }

@@ -130,6 +130,28 @@ TEST_F(NpcScene, AGuideLeadsWhileTheHeroKeepsUpAndGoesAtTheEnd)
     EXPECT_TRUE(Exists("Lost"));
 }
 
+TEST_F(NpcScene, WhoHasNoTetherWalksToTheEndOfThePathAndPausesOnTheWay)
+{
+    Location yard;
+    yard.Floor(30, 30).Hero({ -4, 0, -4 });
+    LevelData::Node& way = yard.Entity("Way", "Path");
+    DescribePath(way, { { 0, 0, 0 }, { 0, 0, 3 }, { 0, 0, 8 } });
+    DescribePause(way, 1, 2);
+    AddCharacter(yard.m_pack, yard.m_level, "Spirit", "PathFollowNPC", Green, {})
+        .Set("Path", "Way")
+        .Set("PathType", "OneWayPath");
+    Enter(yard);
+    const PathFollower& follower = Find<NPC>("Spirit")->m_follower;
+    ASSERT_TRUE(RunUntil([&] { return follower.m_waiting; }, 5));
+    Run(1);
+    EXPECT_EQ(GetState("Spirit"), "Idle");
+    TakePicture("spirit pauses");
+    ASSERT_TRUE(RunUntil([] { return GetPosition("Spirit").z > 7.9f; }, 10));
+    Run(3);
+    EXPECT_EQ(GetState("Spirit"), "Idle");
+    EXPECT_NEAR(GetPosition("Spirit").z, 8, 0.3f);
+}
+
 TEST_F(NpcScene, OnlyTheEndOfItsPathRemovesAGuide)
 {
     Location yard;

@@ -1,7 +1,9 @@
+#include "Entity/AnimPhysObj.h"
 #include "MissionMgr/tests/MissionSceneTest.h"
 #include "Npc/StoneKnight.h"
 #include "SampleData/Content/Creatures.h"
 #include "SampleData/Content/Effects.h"
+#include "SampleData/Content/Props.h"
 #include "SampleData/Formats/PathData.h"
 #include "Spells/HitMessage.h"
 #include "ceFrontEnd/GameEventManager.h"
@@ -20,6 +22,7 @@ protected:
         for (const char* name : { "M08A_GIANT_1", "M08A_GIANT_2" })
             AddCreature(m_bridge.m_pack, m_bridge.m_level, "Giant", name, { 0, 0, 60 }, 180)
                 .Change("Creation", "OnDemand");
+        AddGate(m_bridge.m_pack, m_bridge.m_level, Debris, { 0, 0, -99 }).Change("Creation", "OnDemand");
         for (int i = 0; i < 5; ++i)
         {
             const float from = 60 - 22.0f * i;
@@ -65,6 +68,8 @@ protected:
             60);
     }
 
+    static constexpr char Debris[] = "M08A_Giant_Rock_Debris_0";
+
     Location m_bridge;
     const char* m_pGiant = "M08A_GIANT_1";
 };
@@ -89,6 +94,12 @@ TEST_F(ViaductScene, TheFirstGiantBreaksAKnightAndFallsAndTheSecondThrowsThreeRo
 
     m_pGiant = "M08A_GIANT_2";
     Step(3);
+    ASSERT_TRUE(FightUntil([](const Giant&) { return Exists("M08A_Giant_Rock"); }));
+    ASSERT_TRUE(Exists(Debris));
+    EXPECT_LT(Distance(Find<AnimPhysObj>(Debris)->m_placement.GetTranslation(),
+                       Find<Giant>(m_pGiant)->GetPosition()),
+              6);
+    TakePicture("viaduct, a giant tears out a rock");
     int rocks = 0;
     const auto setsOut = [&](const Giant& giant)
     {

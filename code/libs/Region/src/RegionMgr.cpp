@@ -45,9 +45,10 @@ void WalkRegions(Visit visit)
             FreeRemovedRegions(list);
 }
 
+// Many regions have no name, and no name means none of them.
 bool IsNamed(const RegionRecord& region, const NameKey& name)
 {
-    return strcmp(region.m_name.GetText(), name.GetText()) == 0;
+    return !name.IsNone() && strcmp(region.m_name.GetText(), name.GetText()) == 0;
 }
 
 // Only regions with a shape serve anything.

@@ -113,12 +113,12 @@ void ReleaseCamera(CePlayingMovie* playing, float blendSeconds)
 
 void FadeOut(const char* seconds, CeScreen*)
 {
-    StartEffectFade(GameData::FADE_RESTART, ReadSeconds(seconds, DefaultFadeSeconds), 0, 1);
+    StartEffectFade(GameData::FADE_SCENE, ReadSeconds(seconds, DefaultFadeSeconds), 0, 1);
 }
 
 void FadeIn(const char* seconds, CeScreen*)
 {
-    StartEffectFade(GameData::FADE_LOAD, ReadSeconds(seconds, DefaultFadeSeconds), 1, 0);
+    StartEffectFade(GameData::FADE_SCENE, ReadSeconds(seconds, DefaultFadeSeconds), 1, 0);
 }
 
 // Without an object of the event or of that name, for all.

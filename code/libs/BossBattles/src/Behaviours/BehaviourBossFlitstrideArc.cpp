@@ -157,8 +157,7 @@ bool BehaviourBossFlitstrideArc::UpdateWhole()
     }
     if (!m_isLandingShown && m_time > landTime - LandingEffectLead)
     {
-        PlayEffect(LANDING, "Flitstride_Landing_Side");
-        PlaceEffect(LANDING, GetPlace(1));
+        PlayEffect(LANDING, "Flitstride_Landing_Side", GetPlace(1));
         m_isLandingShown = true;
     }
     if (m_time > TravelTime && m_time < landTime)

@@ -10,6 +10,7 @@ namespace
 {
 constexpr Vec3 RayHeight = { 0, 0.2f, 0 };
 constexpr float FullTurn = 2 * Pi;
+constexpr float LongestWalk = 5; // seconds; something that the ray misses may hold him up
 }
 
 void BehaviourBossMoveAround::Init(BossContext* context)
@@ -57,7 +58,8 @@ bool BehaviourBossMoveAround::Update(BossPhase phase)
         return true;
     }
     const Vec3 way = m_destination - m_pContext->GetPosition();
-    if (way.Length() < m_arrivalDistance && (--m_movesLeft <= 0 || !ChooseDestination()))
+    const bool isOver = way.Length() < m_arrivalDistance || g_gameClock.m_totalSeconds > m_walkEnd;
+    if (isOver && (--m_movesLeft <= 0 || !ChooseDestination()))
         return false;
     m_pContext->m_moveDirection = (m_destination - m_pContext->GetPosition()).Normalized();
     m_pContext->UpdateStrafeBlend();
@@ -74,6 +76,7 @@ bool BehaviourBossMoveAround::ChooseDestination()
         m_angle = std::fmod(m_angle + (m_direction == LEFTWARDS ? step : FullTurn - step), FullTurn);
     }
     m_hasAngle = true;
+    m_walkEnd = g_gameClock.m_totalSeconds + LongestWalk;
     m_destination = m_centre + RotateAboutVertical({ 0, 0, RandFloat(1, m_maxRadius) }, m_angle);
     return HasClearLine(m_pContext->GetPosition() + RayHeight, m_destination + RayHeight);
 }

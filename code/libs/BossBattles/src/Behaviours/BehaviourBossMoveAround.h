@@ -42,4 +42,5 @@ private:
     bool m_hasAngle = false;
     Vec3 m_destination = {};
     float m_waitEnd = 0;
+    float m_walkEnd = 0;
 };

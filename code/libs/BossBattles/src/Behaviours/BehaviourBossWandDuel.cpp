@@ -11,6 +11,7 @@
 #include "GameSys/GameTimer.h"
 #include "GameSys/Input.h"
 #include "MissionMgr/MissionMgr.h"
+#include "Pfx/Pfx.h"
 #include "Physics/PhysIntersect.h"
 #include "Physics/PhysObj.h"
 #include "Player/PlayerMgr.h"
@@ -298,8 +299,8 @@ void BehaviourBossWandDuel::UpdateState(Player& hero)
         if (!m_movie.Update(BOSS_UPDATE))
             Lose(hero);
         break;
-    case Done:
-        FadeEffects(true);
+    case Done: // whatever else fades meanwhile
+        Pfx::SetFadeAmount(1);
         break;
     }
 }

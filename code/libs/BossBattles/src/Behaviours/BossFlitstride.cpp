@@ -16,13 +16,15 @@ void BossFlitstride::Exit()
         Appear();
 }
 
-void BossFlitstride::PlayEffect(EffectSlot slot, const char* name)
+void BossFlitstride::PlayEffect(EffectSlot slot, const char* name, const std::optional<Vec3>& position)
 {
     const NamedData* const node = LevelMgr::FindActiveNamedData(name);
     EndEffect(slot);
+    Matrix44 place = m_pContext->m_pBoss->m_worldMatrix;
+    place.SetTranslation(position.value_or(place.GetTranslation()));
     if (node)
-        m_effects[slot] = GameEffect::Play(LevelMgr::FindActiveNamedData(node->GetText("FlitstrideEffect")),
-                                           m_pContext->m_pBoss->m_worldMatrix);
+        m_effects[slot] =
+            GameEffect::Play(LevelMgr::FindActiveNamedData(node->GetText("FlitstrideEffect")), place);
 }
 
 void BossFlitstride::PlaceEffect(EffectSlot slot, const Vec3& position)

@@ -2,6 +2,8 @@
 
 #include "BossBattles/src/BossMode.h"
 
+#include <optional>
+
 // What the ways to flitstride have in common: he vanishes in an effect, and appears in one. Cut short at any
 // moment, he is seen again where he is, feels the ground, and leaves no effect.
 class BossFlitstride : public BossBehaviour
@@ -18,8 +20,8 @@ protected:
         EFFECT_COUNT,
     };
 
-    // At the boss, if this location has a flitstride of that name.
-    void PlayEffect(EffectSlot slot, const char* name);
+    // At the boss, or there and turned as he is, if this location has a flitstride of that name.
+    void PlayEffect(EffectSlot slot, const char* name, const std::optional<Vec3>& position = {});
     void PlaceEffect(EffectSlot slot, const Vec3& position);
     void EndEffect(EffectSlot slot);
     bool IsEffectPlaying(EffectSlot slot) const;

@@ -136,10 +136,13 @@ void PursuitMode::StartPursuit(const BossSettings& settings, const EntityRef<Bez
     m_delay = settings.GetFloat("StartDelay");
     m_damage = m_recoveryRate = 0;
     m_isHit = false;
-    // Whom he catches up with he still pushes along.
+    SetBehaviour(&m_follower, 2, 1);
+}
+
+void PursuitMode::HideBody()
+{
     m_pContext->Hide(true);
     m_pContext->m_pBoss->m_pBody->m_simulationEnabled = true;
-    SetBehaviour(&m_follower, 2, 1);
 }
 
 float PursuitMode::GetFloatByLevel(const BossSettings& settings, const char* key)

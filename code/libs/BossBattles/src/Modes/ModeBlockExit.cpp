@@ -20,8 +20,6 @@ public:
 
     void Enter(const BossSettings& settings) override
     {
-        m_formerTurnRate = m_pContext->m_turnRate;
-        m_formerRadius = m_pContext->m_incomingSpellRadius;
         for (BossBehaviour* const behaviour :
              std::initializer_list<BossBehaviour*>{ &m_face, &m_cast, &m_head })
             behaviour->Init(m_pContext);
@@ -57,8 +55,6 @@ public:
     {
         m_head.Exit();
         m_pContext->SetAnimSpeed(1);
-        m_pContext->m_turnRate = m_formerTurnRate;
-        m_pContext->m_incomingSpellRadius = m_formerRadius;
     }
 
 private:
@@ -143,9 +139,7 @@ private:
     const char* m_pCastAnimation = nullptr;
     float m_castDistance = 0;
     float m_noticeDistance = 0;
-    float m_timer = 0; // on the game clock, unscaled
-    float m_formerTurnRate = 0;
-    float m_formerRadius = 0;
+    float m_timer = 0;        // on the game clock, unscaled
     bool m_turnsBody = false; // else only his head
 };
 }

@@ -58,7 +58,6 @@ public:
 
     const char* GetName() const override { return "CorwenBridgeFCA"; }
     void Enter(const BossSettings& settings) override;
-    void Exit() override;
     void Update(BossPhase phase) override;
     void HandleEvent(const EventRecord& event) override;
 
@@ -126,7 +125,6 @@ private:
     int m_missRange = 0;
     int m_nextState = Running;
     int m_returnState = Running; // from CastingAtTargets
-    float m_formerTurnRate = 0;
 };
 
 void ModeCorwenBridgeFCA::Enter(const BossSettings& settings)
@@ -144,7 +142,7 @@ void ModeCorwenBridgeFCA::Enter(const BossSettings& settings)
     m_follower.m_maxSpeed = settings.GetFloat("Speed");
     m_follower.m_acceleration = settings.GetFloat("Acceleration");
     m_follower.m_leadDistance = settings.GetFloat("MaxVFXDistance");
-    m_formerTurnRate = std::exchange(m_pContext->m_turnRate, TurnRate);
+    m_pContext->m_turnRate = TurnRate;
 
     m_spells.Read(settings);
     m_attackCooldown = settings.GetFloat("AttackCooldown");
@@ -159,12 +157,6 @@ void ModeCorwenBridgeFCA::Enter(const BossSettings& settings)
     m_state = m_timer == 0 ? Running : Waiting;
     EnterState();
     m_prompt.Start("CHP_4_M06B_RABF", 0, 1);
-}
-
-void ModeCorwenBridgeFCA::Exit()
-{
-    m_pContext->m_turnRate = m_formerTurnRate;
-    ChaseMode::Exit();
 }
 
 void ModeCorwenBridgeFCA::HandleEvent(const EventRecord& event)
@@ -286,7 +278,8 @@ void ModeCorwenBridgeFCA::EnterState()
     case Stumbling:
         AskForAnimation(m_animation.GetText());
         m_animation = {};
-        m_timer = 1.5f * BlendSeconds; // while it is blended in, he still counts as running
+        m_pContext->m_locomotion = BOSS_RUN; // which he comes back to; he may not have set out yet
+        m_timer = 1.5f * BlendSeconds;       // while it is blended in, he still counts as running
         break;
     case Vanishing:
         m_arrival.m_destination = m_destination;

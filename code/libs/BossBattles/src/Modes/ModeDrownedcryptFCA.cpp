@@ -21,6 +21,7 @@ public:
         if (!spline.Get())
             FATAL("DrownedcryptFCA::Enter - No spline specified for Water VFX!\n");
         StartPursuit(settings, spline, "MaxVFXDistance");
+        HideBody();
         m_speed = GetFloatByLevel(settings, "Speed");
         m_follower.m_acceleration = GetFloatByLevel(settings, "Acceleration");
 

@@ -17,6 +17,7 @@
 #include "GameUtils/OnScreenText.h"
 #include "MissionMgr/MissionMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"
+#include "Pfx/Pfx.h"
 #include "Player/PlayerMgr.h"
 #include "Player/PlayerStats.h"
 #include "Spells/SpellsMgr.h"
@@ -820,7 +821,7 @@ void ModeKestrinVsThornquistStage1::KeepDark(BossPhase phase)
 {
     if (phase == BOSS_LEAVE)
         return;
-    GameEventManager::Fire("FadeOut", "0");
+    Pfx::SetFadeAmount(1);
     CameraMgr::SetReticuleState(RETICULE_HIDDEN);
     m_pContext->m_pBoss->m_health = m_healthMark = DefeatShown;
     s_introPlayed = false;

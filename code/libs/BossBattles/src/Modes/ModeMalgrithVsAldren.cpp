@@ -45,6 +45,7 @@ public:
     void Enter(const BossSettings& settings) override
     {
         StartPursuit(settings, FindSpline(settings), "MaxMalgrithDistance");
+        HideBody();
         m_follower.m_stopDistance = 0.5f;
         m_follower.m_acceleration = settings.GetFloat("Acceleration");
         m_speed = settings.GetFloat("Speed");

@@ -165,6 +165,7 @@ void ModeMalgrithVsAldrenPt3::Enter(const BossSettings& settings)
              &m_approachArc, &m_cast, &m_deflect, &m_guardTaunt, &m_flankTaunt, &m_movie })
         behaviour->Init(m_pContext);
     m_spells.Read(settings);
+    m_pContext->LiftFeet(); // he is in the air also while he does not float
     m_pContext->BlendToState(BOSS_LAYER_MOTION, "Idle");
 
     m_pFeetEffect = settings.GetText("FeetVFX");
@@ -200,6 +201,7 @@ void ModeMalgrithVsAldrenPt3::Exit()
     m_wandGlow.Exit();
     SetVulnerable(true);
     m_pContext->m_acceptsTrackPlacement = true;
+    m_pContext->LowerFeet();
     m_pContext->FadeLayer(BOSS_LAYER_GET_HIT, 0, HurtStep);
 }
 

@@ -34,7 +34,10 @@ private:
         if (!FollowHero())
             return;
         if (const char* const fire = std::exchange(m_pFire, nullptr))
+        {
             PlayEffect(CLOUD, fire);
+            HideBody();
+        }
         if (GameEffect* const effect = GetEffect(CLOUD))
             effect->SetMatrix(MakeFrame(m_pContext->m_splinePlace.m_tangent, m_pContext->GetPosition()));
         SetPace((100 - m_damage) / 100);

@@ -12,6 +12,7 @@
 #include "Player/PlayerMgr.h"
 #include "Spells/HitMessage.h"
 
+#include <cstring>
 #include <string>
 
 namespace
@@ -167,7 +168,8 @@ void CreateThief(EntityModels& thief, const NamedData& node, const std::string& 
     thief.CreateModel(skin ? skin : "");
     if (skin && moves && animations)
     {
-        const std::string tree = std::string(animations) + "/" + moves;
+        std::string tree = std::string(animations) + "/" + moves;
+        _strlwr(tree.data());
         AnimObj* const animation = AnimMgr::CreateAnimObj(tree.c_str());
         animation->BindMoveTree(tree.c_str(), EntityModels::FindSkeleton(skin));
         thief.AttachAnimation(animation, node, skin);
@@ -181,7 +183,7 @@ void CreateBody(ScrumboldKT5& thieves)
     BVHObj* const body = thieves.m_pBody = PhysicsMgr::CreateBVHObj("ScrumboldKT5", false);
     body->m_owner = thieves.m_handle;
     body->m_collisionGroup = COLLISION_GROUP_NPC;
-    body->m_collisionMask = COLLISION_NOT_GROUND | COLLISION_NOT_WALL;
+    body->m_collisionMask = COLLISION_NOT_GROUND | COLLISION_CREATURE;
     body->m_infiniteMass = false;
     body->m_inverseMass = 1;
     body->SetShape(PRIM_BOX, BodySize);

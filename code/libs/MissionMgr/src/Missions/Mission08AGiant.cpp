@@ -268,7 +268,7 @@ void Mission08ARecord::BringNextGiant()
     CreateEntities({ GetGiantName(m_giantIndex).c_str() });
 }
 
-// What is left of it lies there as cover.
+// He tears it out of the bridge, and what lies there afterwards is cover.
 void Mission08A::OnRockLanded(const Matrix44& place)
 {
     constexpr float Above = 1.5f;

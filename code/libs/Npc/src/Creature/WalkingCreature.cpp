@@ -20,7 +20,7 @@ bool WalkingCreature::WalkPath(bool upright)
     if (!m_followingPath)
         FollowNamedPath(m_pathName, m_pathType, upright);
     m_facing = m_followingPath ? GetPathFacing() : GetForward();
-    return m_followingPath && !m_follower.m_paused && !m_follower.m_waiting;
+    return m_followingPath && !m_follower.m_paused && !m_follower.IsWaiting();
 }
 
 bool WalkingCreature::WalkRoute()

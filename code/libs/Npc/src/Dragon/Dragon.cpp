@@ -261,12 +261,8 @@ void Dragon::StateSmash(StatePhase phase)
         m_head.m_from = 0.5f;
         SetTrigger(DragonTrigger::None);
     }
-    else if (m_head.m_trigger == DragonTrigger::SmashStuff && GetStateSeconds() > 3.5f)
-    {
+    else if (GetStateSeconds() > 3.5f) // a scene may have taken the trigger back by then
         m_states.SetState(BREATHE);
-        m_head.m_from = 0.5f;
-        SetTrigger(DragonTrigger::None);
-    }
 }
 
 // ---- How far he has got
@@ -349,7 +345,7 @@ void Dragon::PostAnimUpdate(void* data)
 {
     constexpr float Tilt = Pi / 20;
     Dragon* const self = static_cast<Dragon*>(data);
-    self->UpdateMovement();
+    self->UpdateCollisionBody(); // it never moves
     Matrix44& jaw = self->m_jaw;
     jaw = self->GetBoneMatrix(self->m_pAnimObj ? self->m_pAnimObj->GetBoneIndex(JawBone) : -1);
     const Vec3 along = jaw.GetRow(0);
@@ -469,7 +465,7 @@ void Dragon::CheckBraziers()
     }
 }
 
-// One sets off its neighbours.
+// One sets off its neighbours. All of them burn again soon, also those that are out already.
 void Dragon::UpdateBrazierChain()
 {
     constexpr float Delay = 0.7f;
@@ -485,7 +481,7 @@ void Dragon::UpdateBrazierChain()
     for (std::size_t i = 0; i < m_braziers.size(); ++i)
     {
         ExplodingBrazier* const brazier = find(i);
-        if (!brazier || hasExploded(brazier) || (!hasExploded(find(i - 1)) && !hasExploded(find(i + 1))))
+        if (!brazier || (!hasExploded(find(i - 1)) && !hasExploded(find(i + 1))))
             continue;
         HitMessage hit;
         hit.m_bodyDamage = ExplodingBrazier::FullHealth;

@@ -552,6 +552,7 @@ void Giant::TakeUpRock()
     if (!FindEntity(Name) && CreateEntityIfAbsent(Name))
         CreateEffect(m_rockPickupEffect, place);
     m_rock = EntityRef<AnimatedObject>::Find(Name);
+    Mission08A::OnRockLanded(place);
     m_rockSpin = {};
     SpellsMgr::CastThrownPotion(&m_rockSpell, SpellsMgr::FindSpellData("GiantRock", SPELL_GIANT_ROCK),
                                 { .m_caster = m_handle,
@@ -600,11 +601,7 @@ void Giant::UpdateRock()
     if (!spell || spell->m_phase == SPELL_ENDING)
     {
         if (spell)
-        {
             ShowRockBurst(*spell);
-            if (!spell->m_inAir)
-                Mission08A::OnRockLanded(spell->m_transform);
-        }
         KillEntityByHandle(m_rock.GetHandle());
         m_rock.Clear();
         m_rockSpell = {};

@@ -86,7 +86,10 @@ void Gloomshard::Update(void* data)
     Gloomshard* const self = static_cast<Gloomshard*>(data);
     // Not before: the location may make it later than the locket.
     if (const NameKey shine = std::exchange(self->m_shineName, {}); !shine.IsNone())
+    {
         self->m_shine = EntityRef<GameEffect>::Find(shine.GetText());
+        self->Shine(0);
+    }
     self->Sense();
     self->m_states.Update();
     if (self->m_removeRequest)
@@ -106,6 +109,7 @@ void Gloomshard::StateCombat(StatePhase phase)
     if (phase != STATE_UPDATE)
     {
         ReleaseBeam();
+        Shine(0);
         m_actions.End();
         m_actions.m_queued = GLOOMSHARD_ACTION_IDLE;
         return;

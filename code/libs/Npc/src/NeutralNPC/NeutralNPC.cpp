@@ -58,9 +58,7 @@ void Update(void* owner)
     npc.Update();
     StartPath(npc);
     npc.m_follower.m_paused = npc.m_alarmed || npc.m_talking;
-    // By the clock: the follower notices the end of a wait only at the next step.
-    const bool waits = npc.m_follower.m_waiting && g_gameClock.m_totalSeconds < npc.m_follower.m_waitEndTime;
-    const bool walks = npc.m_followingPath && !waits;
+    const bool walks = npc.m_followingPath && !npc.m_follower.IsWaiting();
     if (npc.m_pAnimObj)
         npc.m_pAnimObj->SetParamFlag(npc.m_alarmed   ? "bPanic"
                                      : npc.m_talking ? "bTalk"

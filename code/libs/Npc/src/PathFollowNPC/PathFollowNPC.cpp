@@ -15,15 +15,16 @@ namespace
 constexpr float TurnRate = 90;
 constexpr float DefaultTetherDistance = 15;
 
-void UpdateTether(PathFollowNPC* npc)
+// Without a tether it waits for nobody.
+bool DoesHeroKeepUp(PathFollowNPC* npc)
 {
-    const Player* player = PlayerMgr::GetCurrentPlayer();
-    if (!npc->m_tetherToActivePlayer || !player)
-        return;
+    if (!npc->m_tetherToActivePlayer)
+        return true;
+    const Player* const player = PlayerMgr::GetCurrentPlayer();
     const bool keepsUp =
-        Distance(player->m_worldMatrix.GetTranslation(), npc->GetPosition()) <= npc->m_tetherDistance;
-    npc->m_hover.m_moving = keepsUp;
+        player && Distance(player->GetPosition(), npc->GetPosition()) <= npc->m_tetherDistance;
     npc->m_tetherDistance = keepsUp ? npc->m_tetherNearDistance : npc->m_tetherFarDistance;
+    return keepsUp;
 }
 
 // Its path may be made after it, in the same load.
@@ -38,7 +39,7 @@ void Update(void* owner)
 {
     PathFollowNPC* const npc = static_cast<PathFollowNPC*>(owner);
     npc->Update();
-    UpdateTether(npc);
+    npc->m_hover.m_moving = DoesHeroKeepUp(npc) && npc->m_followingPath && !npc->m_follower.IsWaiting();
     npc->m_hover.ApplyParameters();
     if (npc->m_killAtEnd && npc->m_reachedPathEnd)
         PathFollowNPC::Destroy(npc);

@@ -285,7 +285,7 @@ void Wraithel::StateRetreatAndDie(StatePhase phase)
         const NamedData* const exit = LevelMgr::FindActiveNamedData("WraithelExit");
         m_navPath.Reset();
         if (exit && exit->GetVector("Position", &position))
-            m_navPath.PlanRoute(position);
+            m_navPath.PlanRoute(position, true); // several may leave at once
         return;
     }
     if (phase != STATE_UPDATE)
