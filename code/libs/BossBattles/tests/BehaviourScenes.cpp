@@ -275,6 +275,7 @@ TEST_F(BossBehaviourScene, HeFacesTheHeroLooksAtHimAndStepsAbout)
     EXPECT_GT(farthest, 0.3f);
     EXPECT_LT(farthest, 2.5f);
 
+    Run(1); // until he stands
     mode.AddBehaviour(&strafe, 2, 1);
     const Vec3 before = Get().GetPosition();
     ASSERT_TRUE(RunUntil([&] { return Distance(before, Get().GetPosition()) > 0.5f; }, 6));

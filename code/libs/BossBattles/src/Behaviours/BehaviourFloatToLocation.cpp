@@ -1,5 +1,6 @@
 #include "BehaviourFloatToLocation.h"
 
+#include "AnimMgr/AnimObj.h"
 #include "BossBattles/FightGeometry.h"
 #include "GameSys/GameTimer.h"
 
@@ -12,6 +13,7 @@ constexpr Vec3 FirstBobPhases = { 87, 187, 285 };
 constexpr Vec3 BobRates = { 60, 40, 60 }; // degrees a second
 constexpr float ShareOfWay = 0.02f;       // that he makes in a frame
 constexpr float Smoothing = 0.1f;
+constexpr float BlendMilliseconds = 500;
 constexpr float ArrivalDistance = 1;
 constexpr float SearchStep = 0.1f;
 constexpr float EaseShare = 0.25f;
@@ -91,8 +93,9 @@ void BehaviourFloatToLocation::Enter()
 {
     if (!m_hasLocation)
         StartFromBossPosition();
-    if (m_pAnimation)
-        m_pContext->RequestAnimState(m_layer, 0.5f, m_pAnimation);
+    // What he is at goes on: he comes back to this after each parry.
+    if (AnimObj* const animation = m_pAnimation ? m_pContext->m_pAnimObj : nullptr)
+        animation->RequestState(m_pContext->m_layers[m_layer].m_layer, m_pAnimation, BlendMilliseconds, 0);
     m_searchOffset = 0;
     m_pContext->LiftFeet();
 }
