@@ -1,5 +1,6 @@
 // The siege of the castle, from its first step to the last screen.
 #include "Entity/GameEffect.h"
+#include "GameAudio/MusicConductor.h"
 #include "GameSys/GameTimer.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerFlitstride.h"
@@ -207,6 +208,14 @@ protected:
         }
     }
 
+    static void SendFoesHome()
+    {
+        for (const TargetEntry& target : TargetMgr::GetTargets(TargetCategory::Evil))
+            if (Grimcloak2* const foe = EntityRef<Grimcloak2>(target.m_handle).Get())
+                foe->StartDisflitstride();
+        Run(0.5f);
+    }
+
     static bool AreFriendsNear()
     {
         constexpr float Near = 12;
@@ -322,7 +331,7 @@ TEST_F(SiegeScene, WhoCastsOnlyTheFirstSpellAtTheCratesIsToldOfFire)
     EXPECT_TRUE(WalkTo(0, Plan::Corridor.At(0, 3).z));
 }
 
-TEST_F(SiegeScene, HisFriendsKeepUpWithHim)
+TEST_F(SiegeScene, HisFriendsKeepUpWithHimAndTheMusicWithTheFight)
 {
     constexpr float Patience = 20;
     Enter();
@@ -334,7 +343,18 @@ TEST_F(SiegeScene, HisFriendsKeepUpWithHim)
 
     SkipTo({ Plan::Ramparts.At(0, 27).z, Plan::Ramparts.At(0, 33).z });
     EXPECT_TRUE(RunUntil(AreFriendsNear, Patience)) << "over the moat";
+    SendFoesHome();
+    Run(2); // the last of them may have been on their way
+    SendFoesHome();
     const Vec3 wall = Plan::CourtWalls[0].Behind();
     ASSERT_TRUE(WalkTo(0, wall.z - 1) && WalkTo(wall.x, wall.z));
+    const std::string_view calm = "BattlementsBCombat_Midwave";
+    EXPECT_NE(MusicConductor::m_pSpecialMissionState, calm) << "they are yet to come";
     EXPECT_TRUE(RunUntil(AreFriendsNear, Patience)) << "in the court";
+    EXPECT_TRUE(RunUntil(
+        [&]
+        {
+            SendFoesHome();
+            return MusicConductor::m_pSpecialMissionState == calm;
+        }));
 }

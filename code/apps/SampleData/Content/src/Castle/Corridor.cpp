@@ -61,7 +61,7 @@ void TeachCover(LevelData& level)
 void TeachFighting(LevelData& level)
 {
     const RegionBox fight = Corridor.Between(20, 39);
-    AddAdvice(level, "CHP_2_QVT_UPBE", fight).Change("Creation", "OnDemand");
+    AddAdvice(level, "CHP_2_QVT_UPBE", fight).Change("Creation", "OnDemand").SetText("TriggerOnce", "true");
     ScriptData(level, "FightingLesson")
         .Line("WaitForObjectExistence", "UntilAllExist")
         .With("Object", "M10A_SPAWN_A_1")

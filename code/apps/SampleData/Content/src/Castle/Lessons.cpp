@@ -12,7 +12,7 @@ constexpr RoomPlan Storeroom = Castle::Storeroom;
 // The first spell needs dozens of casts for the crates, fire needs one.
 void TeachCasting(LevelData& level)
 {
-    const RegionBox room = Storeroom.Between(0, Storeroom.GetLength());
+    const RegionBox room = Storeroom.Between(0, 16); // up to the crates
     AddTip(level, "TIP_CAST", room);
     for (const char* tip : { "TIP_SPELLS", "TIP_BRAZIER" })
         AddTip(level, tip, room).Change("Creation", "OnDemand");

@@ -69,7 +69,7 @@ void Castle::AddRamparts()
     AddPickup(m_pack, m_level, "Keepsake", "Medal", room.At(-8, 33));
 
     // Before the gate.
-    AddAdvice(m_level, "CHP_2_QVT_LWEC", room.Between(0, 6));
+    AddAdvice(m_level, "CHP_2_QVT_STC", room.Between(0, 6));
     AddWave("M10A_SPAWN_B1_1", 2, 2,
             { { "NME_Cover", room.At(-6, 15) },
               { "NME_Cover", room.At(6, 15) },
@@ -113,7 +113,7 @@ void Castle::AddRamparts()
             .SetItems("ObjectToKill", { light });
     AddLine("M10A_REG_B1_Alley1SpawnBeneathGuy", room, 16);
     OpenGateAt("BridgeGate", "M10A_REG_B1_Alley1SpawnBeneathGuy");
-    AddTip(m_level, "TIP_DASH", room.Between(17.8f, NearBank));
+    AddTip(m_level, "CHP_8_M10C_UACG", room.Between(17.8f, NearBank)); // the script shows it too, for a while
     AddRegion(m_level, "FarBank", "Region_FlitstrideTo", room.Between(FarBank + 0.8f, 33));
     AddRegion(m_level, "NearBank", "Region_FlitstrideTo", room.Between(13.5f, NearBank - 0.8f));
     AddWave("M10A_SPAWN_B2_2", 2, 1, { { "NME_Cover", room.At(3, 37) } });
