@@ -189,9 +189,10 @@ void Castle::BuildSkyline()
             for (const float x : { 2.0f, 5.5f })
                 stone.Window(Court.At(side * x, 28.2f, height), { 0, 0, -1 });
     }
-    stone.Block(Court.At(0, 35.2f, 5.4f), { 17, 11.6f, 14 });
-    stone.Battlement(Court.At(-8.5f, 28.5f, 17), Court.At(8.5f, 28.5f, 17));
-    stone.Tower(Court.At(3, 36), 3.5f, 28);
+    constexpr float Roof = 17; // of the keep, whose hall lies below
+    stone.Block(Court.At(0, 35.2f, 5.4f), { 17, Roof - 5.4f, 14 });
+    stone.Battlement(Court.At(-8.5f, 28.5f, Roof), Court.At(8.5f, 28.5f, Roof));
+    stone.Tower(Court.At(3, 36, Roof), 3.5f, 11);
     stone.Write(m_pack, m_level, "Skyline");
     AddNightSky(m_pack, m_level, Ramparts.At(0, 0), TowardsMoon);
 }

@@ -142,13 +142,13 @@ void AddChapterList(FrontEndPackage& package, const char* name, const char* head
 void AddEnd(FrontEndPackage& package)
 {
     Page page(package, "END:FE_QUIT_UPSELL_SCN");
-    page.Panel("Thank you for playing", 7, 3.7f, "KEYS_NO_BACK");
+    page.Panel("Thank you for playing", 7, 4.2f, "KEYS_NO_BACK");
     page.Paragraph(
         "This demo has two chapters: the siege, and the duel with Gorvath. The full game leads through "
         "twelve, to the last of the Threnlights.",
         4);
-    page.Choice("Main menu").Swap("FE_MM_SCN");
     AddDuel(page);
+    page.Choice("Main menu").Swap("FE_MM_SCN");
     page.Choice("Quit").Fire(StartMenu, "Quit");
     page.OnIntro().Fire(StartMenu, "RestartFEAudio");
     page.UnderTheSky();
