@@ -125,7 +125,7 @@ TEST_F(CourtyardScene, WhoStandsInTheOpenIsBeatenAndWhoFightsFromCoverBeatsGorva
     Fight();
     for (const char* soldier : { "Duel_1", "Duel_3", "Duel_4" }) // the second comes when the first has fallen
         EXPECT_TRUE(m_soldiers.contains(soldier)) << soldier;
-    for (const char* sound : { "DUEL_CALL", "DUEL_RAGE", "Music_Victory" })
+    for (const char* sound : { "DUEL_CALL", "DUEL_RAGE", "DUEL_OVER", "Music_Victory" })
         EXPECT_TRUE(WasHeard(sound)) << sound;
     EXPECT_TRUE(RunUntil([] { return IsInMainMenu() && IsShown("END:FE_QUIT_UPSELL_SCN"); }));
 }

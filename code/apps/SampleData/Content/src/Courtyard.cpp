@@ -217,7 +217,10 @@ void LeadDuel(LevelData& level)
         script.Line("GotoIfNPCHealth", Gorvath, "GreaterEqual", round.m_health, label);
     }
     duel.RemoveSquad();
-    AddZoomCamera(level, "LastLook", Gorvath, 0.8f).Change("HoldDuration", 2.5f).Change("FocusHeight", 0.5f);
+    AddZoomCamera(level, "LastLook", Gorvath, 0.8f)
+        .Change("HoldDuration", 2.5f)
+        .Change("FocusHeight", 0.5f)
+        .Change("StopProximity", 5.0f);
     AddTalk(level, "Player_Actor", "DUEL_OVER");
     script.Line("MusicEvent", "Music_Stop")
         .Line("MusicEvent", "Music_Victory")

@@ -39,8 +39,8 @@ void AddLogo(Page& page, ScreenPoint place)
 void AddWelcome(FrontEndPackage& package, const char* name)
 {
     Page page(package, name);
-    page.Panel("Welcome", 7, 4.4f, "KEYS_NO_BACK");
-    page.Paragraph("FE_WELCOME_TEXT", 6);
+    page.Panel("Welcome", 7, 4.7f, "KEYS_NO_BACK");
+    page.Paragraph("FE_WELCOME_TEXT", 7);
     page.Switch("Subtitles", "SubBool");
     page.Choice("Continue").Fire(StartMenu, "SaveGameSetting").Swap("FE_START_SCN");
     page.FocusFirst(page.LastRow());
