@@ -56,7 +56,8 @@ struct TriggerDialogueRegion : ConversationRegion
     bool m_started = false;
 
     NameKey m_currentConversation;
-    bool m_pending = false; // from the choice of the conversation to the exit
+    bool m_pending = false;     // from the choice of the conversation to the exit
+    bool m_begunByHero = false; // else by a mission, which may ask for it again after a load
     bool m_timerRunning = false;
     std::int64_t m_elapsedMilliseconds = 0;
 

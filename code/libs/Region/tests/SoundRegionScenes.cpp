@@ -110,6 +110,20 @@ TEST_F(SoundRegionScene, AConversationWaitsForItsDelayAndItsActors)
     EXPECT_TRUE(CountHeard("Hello") == 1 && !WasHeard("Shout"));
 }
 
+TEST_F(SoundRegionScene, OnlyAConversationThatWasHeardIsGoneAfterACheckpoint)
+{
+    Talk("Near", Middle, "Hello").Set("TriggerOnce", "true");
+    Talk("Far", { 10, 0, 0 }, "Shout").Set("TriggerOnce", "true").Change("ActorsMaxDistance", 5);
+    EnterWithLines({ "Hello", "Shout" });
+    Linger(Middle);
+    Linger({ 10, 0, 0 });
+    EXPECT_TRUE(WasHeard("Hello") && !WasHeard("Shout"));
+    MissionMgr::SaveCheckpoint(false);
+    MissionMgr::RestoreTriggeredRegions();
+    EXPECT_TRUE(!Exists("Near") && Exists("Far"));
+    ForgetSave();
+}
+
 TEST_F(SoundRegionScene, AMissionStartsAConversationWhereverHeIs)
 {
     Talk("Apart", Middle, "Hello").Set("ExitConversation", "Farewell");

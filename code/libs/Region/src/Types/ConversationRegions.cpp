@@ -12,11 +12,11 @@ static constexpr int Companions = 2;
 
 void ConversationRegion::ReadOffer(const NamedData& node)
 {
+    m_firesAtEntry = false;
     m_timeout = node.GetFloat("Timeout");
     m_interactionRequired = ReadName(node, "InteractionRequired", "False") != "False";
     if (!m_interactionRequired)
         return;
-    m_firesAtEntry = false;
     m_offer.m_type = InteractionMgr::ParseType(ReadName(node, "InteractionType"));
     m_offer.m_pPosition = m_worldMatrix.GetTranslationAddress();
     m_offer.m_radius = node.GetFloat("Proximity");
@@ -127,7 +127,7 @@ void TriggerDialogueRegion::Begin()
         m_started = false;
     m_elapsedMilliseconds = 0;
     m_timerRunning = true;
-    m_pending = m_inside; // a mission also starts it for a hero who is elsewhere
+    m_pending = m_begunByHero = m_inside; // a mission also starts it for a hero who is elsewhere
     m_currentConversation = m_enterConversation;
     if (!m_useAlternativeOnRespawn)
         return;
@@ -143,7 +143,7 @@ void TriggerDialogueRegion::RunDelay()
         return;
     m_started = PlayIfActorsAreNear(m_currentConversation);
     m_timerRunning = false;
-    if (m_started && m_interactionRequired)
+    if (m_started && m_begunByHero)
         NoteFired();
 }
 
