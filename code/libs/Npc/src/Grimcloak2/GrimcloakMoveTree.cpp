@@ -462,8 +462,8 @@ void GrimcloakMoveTree::UpdateLocomotion()
     case GC2_MOVETREE_HIGHCOVER_AIMOUTRETURN:
         return Raise(FLAG_HIGH_COVER_AIM_RETURN);
     case GC2_MOVETREE_LOCO_FLITSTRIDE:
-        // Once in each landing; while he is still hidden, it waits for him.
-        if (m_flags[FLAG_FLITSTRIDE] >= 0 && (!m_flitstrideTriggered || !m_pAnimObj->m_enabled))
+        // Once in each landing, and not before he is seen: a hidden figure forgets what is asked of it.
+        if (m_flags[FLAG_FLITSTRIDE] >= 0 && !m_flitstrideTriggered && m_pAnimObj->m_enabled)
         {
             Raise(FLAG_FLITSTRIDE);
             m_flitstrideTriggered = true;

@@ -109,9 +109,10 @@ void Land(Soldier& soldier)
     const float seconds = g_gameClock.m_scaledTotalSeconds - soldier.m_arrive.m_startTime;
     if (seconds <= soldier.m_arrive.m_delay)
         return;
+    const bool beginsToLand = soldier.m_pAnimObj && !soldier.m_pAnimObj->m_enabled;
     soldier.SetVisible(true);
     soldier.SetCollisionEnabled(true);
-    if (soldier.m_movement.m_flitstrideTriggered && seconds < LongestLanding)
+    if (beginsToLand || (soldier.m_movement.m_flitstrideTriggered && seconds < LongestLanding))
         return;
     soldier.SetState(soldier.MayFight() && !soldier.IsScripted() ? GC2_STATE_COMBAT : GC2_STATE_IDLE);
     soldier.m_movement.Stand(GC2_MOVETREE_LOCO_READYIDLE);
