@@ -27,7 +27,7 @@ struct MissionCallbacks
     std::span<const char* const> (*m_pfnGetHintTexts)(void* owner) = nullptr;
 };
 
-// What most scripts' states begin with. A state is saved as its number: new ones go to the end.
+// What most scripts' states begin with. Each script adds its own, new ones last: saves have their numbers.
 enum MissionState : std::int32_t
 {
     MISSION_DISABLED = 0,

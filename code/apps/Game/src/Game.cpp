@@ -351,7 +351,6 @@ void Game::StopLocationManagers()
 void Game::LoadLocationAndMission(const LocationLoad& load)
 {
     g_game.m_loadedChallenge = load.m_challenge;
-    g_missionRequests.m_missionFailed = false; // it was the last try's
     OnScreenText::HideAll();
 
     // The load may change what the texts point at.
@@ -361,6 +360,7 @@ void Game::LoadLocationAndMission(const LocationLoad& load)
     const bool hasMission = *mission;
     const StoryNode* node = hasMission ? MissionMgr::FindStoryNodeOfMission(NameKey(mission)) : nullptr;
     const bool inPlace = node && node->m_kind == STORY_MISSION_IN_PLACE && g_missionRequests.m_pending;
+    g_missionRequests.m_missionFailed &= inPlace; // it was the last hero's; in place he goes on, dead or not
     if (inPlace)
     {
         GameDB::ReleaseUnusedPools();

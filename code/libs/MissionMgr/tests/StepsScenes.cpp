@@ -1,4 +1,5 @@
 #include "MissionSceneTest.h"
+#include "Npc/FriendMgr.h"
 #include "Npc/Grimcloak2.h"
 #include "SampleData/Content/Soldiers.h"
 #include "SampleData/Formats/NavSurvey.h"
@@ -11,6 +12,7 @@ class StepsScene : public MissionSceneTest
 TEST_F(StepsScene, FromHisCoverTheFriendShootsAtThoseFurtherDown)
 {
     constexpr char Tobbin[] = "Tobbin:TOBBIN_FINALE";
+    constexpr char Gorvath[] = "Gorvath:NME_GCD_A_1_1";
     constexpr Vec3 HerosPlace = { 4, 0, -4 };
     constexpr Vec3 Cover = { 0, 0, -0.8f };
     constexpr float Below = -3;
@@ -22,6 +24,7 @@ TEST_F(StepsScene, FromHisCoverTheFriendShootsAtThoseFurtherDown)
     steps.Entity("M10D_LOC_TobbinCover_1", "Locator", Cover);
     AddRegion(steps.m_level, "M10D_REG_A_PlayerReachedFirstVantage", "Region_None", HerosPlace, { 3, 3, 3 });
     AddSoldier(steps.m_pack, steps.m_level, "Enemy", "Sniper", { 0, Below, 18 }, 180);
+    AddSoldier(steps.m_pack, steps.m_level, Gorvath, "Cover", { 3, Below, 14 }, 180);
     Enter(steps);
 
     const auto shoots = [&]
@@ -31,4 +34,5 @@ TEST_F(StepsScene, FromHisCoverTheFriendShootsAtThoseFurtherDown)
         return tobbin->IsHiddenInCover() && tobbin->m_scriptedShootEnabled && tobbin->HasTarget();
     };
     EXPECT_TRUE(RunUntil(shoots, 15));
+    EXPECT_FALSE(FriendMgr::IsTargetOfAnyNPC(&Find<Grimcloak2>(Gorvath)->m_handle)) << "he has a duel";
 }

@@ -217,7 +217,8 @@ GDBHandle FindNearestNPCAhead(const Grimcloak2& searcher, Ahead where)
         const float distance = way.Length();
         const bool isBelow = where == Ahead::NotBelow && way.y < -Below;
         const bool isTowardsX = where == Ahead::NotTowardsX && way.x > 0;
-        if (!isBelow && !isTowardsX && distance <= best && way.Dot(searcher.GetForward()) >= 0)
+        const bool isTarget = enemy.m_targetWeight > 0; // for soldiers
+        if (isTarget && !isBelow && !isTowardsX && distance <= best && way.Dot(searcher.GetForward()) >= 0)
         {
             best = distance;
             nearest = enemy.m_handle;

@@ -156,7 +156,8 @@ GDBHandle FindCloseEnemy(const Grimcloak2& tobbin)
     GDBHandle found;
     const auto check = [&](const Grimcloak2& enemy)
     {
-        if (found.IsNone() && LevelDistance(enemy.GetPosition(), tobbin.GetPosition()) < Near)
+        if (found.IsNone() && enemy.m_targetWeight > 0 &&
+            LevelDistance(enemy.GetPosition(), tobbin.GetPosition()) < Near)
             found = enemy.m_handle;
     };
     ForEachEnemy(check);
