@@ -514,9 +514,8 @@ void SendLastGroups()
          (first->m_pCurrentWave && first->m_pCurrentWave->GetRemainingFraction() < FewLeft)) &&
         step.Once(SECOND_ORDERED))
         CreateEntities({ SecondGroup });
-    const Spawner2* const second = EntityRef<Spawner2>::Find(SecondGroup).Get();
-    if (step.Has(FIRST_SPAWNED) && second && first->GetRemainingCount() < 1 &&
-        second->GetRemainingCount() < 1 && step.Once(BATTLE_OVER))
+    if (step.Has(FIRST_SPAWNED) && IsSpawnerBeaten(FirstGroup) && IsSpawnerBeaten(SecondGroup) &&
+        step.Once(BATTLE_OVER))
         SetMusicState("MarbleStairs_EndCombat");
 }
 
