@@ -158,6 +158,10 @@ with Session(sys.argv[1], "account") as session:
     window = page("Log In")
     session.check_equal(field(window, "Email*")["text"], "ann@example.org", "the wizard remembers the address")
     session.check_equal(field(window, "Password*")["text"], "", "but no password")
+    session.click(window, "Create Account")  # where the old address stands twice
+    session.click(page("Confirm email*"), "I already have an account")
+    window = page("Log In")
+    fill(window, "Email*", "bob@example.org")
     fill(window, "Password*", "wrong")
     server.answers["getUserInfo"] = xmlrpc.client.Fault(100, "INVALID_PASSWORD")
     session.click(window, "Log In")
@@ -171,5 +175,6 @@ with Session(sys.argv[1], "account") as session:
     session.check_equal({tag: fields.get(tag) for tag in ("HBID", "CTRY", "PLNG", "NEMA", "BDOB", "AGES")},
                         {"HBID": "4712", "CTRY": "FR", "PLNG": "FR", "NEMA": "1", "BDOB": "3/7/1990", "AGES": age},
                         "the account's data are sent")
+    session.check("ann@example.org" not in fields.values(), "no other address goes along")
     session.check(int(age) > 30, "with the user's age")
     server.close()

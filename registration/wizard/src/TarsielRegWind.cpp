@@ -54,6 +54,8 @@ void TarsielRegWind::LogIn()
 
     for (const Field& field : account)
         StoreField(field.m_tag, field.m_value);
+    // The confirmed address too, if he has looked at the page for a new account: it may be another's.
+    SetFieldValue("CMAL", MergedFields().GetValue("EMAL"));
     if (GVWind* const birthDate = FindByTag("BDOB")) // on whatever page: it has the age reckoned
         birthDate->SetTextAndRedraw(account.GetValue("BDOB"));
     RefreshSubstitutedTexts(*CurrentPage());
