@@ -32,6 +32,8 @@ bool PacketExchanger::SendPacket(const Packet& packet)
     {
         m_device.Log(Format(L"Sending %zu byte packet", packet.GetBytes().size()));
         m_device.DiscardInput(10, 0);
+        if (m_device.HasAborted()) // the user has cancelled by now: nothing more of his goes out
+            return false;
         m_device.Write(packet.GetBytes());
         Packet reply;
         // After the last attempt no answer is waited for.

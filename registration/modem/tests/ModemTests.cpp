@@ -168,6 +168,17 @@ TEST(PacketExchanger, WritesAPacketSixTimesAtMost)
     }
 }
 
+TEST(PacketExchanger, SendsNothingAfterACancel)
+{
+    Packet packet;
+    packet.Finalize();
+    TestDevice device;
+    g_isCancelled = true;
+    EXPECT_FALSE(PacketExchanger(device).SendPacket(packet));
+    g_isCancelled = false;
+    EXPECT_EQ(device.m_written, "");
+}
+
 TEST(PacketExchanger, AsksAgainForDamagedPacketsAndTakesEachOnce)
 {
     const std::string first = Finished(Packet(), "first"), second = Finished(Packet(), "second");
