@@ -281,7 +281,6 @@ private:
     int m_externalStart = 0;
     bool m_isReminderRun = false;
     bool m_hasExternalFields = false;
-    bool m_hasChangedLanguage = false;
     bool m_hasUserLanguage = false; // or has asked for it
     bool m_hasReadUpdate = false;   // or found none
     bool m_hasCheckedForUpdates = false;

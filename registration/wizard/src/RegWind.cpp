@@ -296,10 +296,7 @@ void RegWind::ShowPage(int index, bool isChecked)
     m_currentPage = index;
     GVRegPage& page = *m_pages[index];
     // Copies: a value that is set can run attachments, which collect the page's values anew.
-    // What the user has entered in another language comes again: it holds over the rules of the country
-    // before.
-    const FieldList entered = m_hasChangedLanguage ? m_lists[SetFields] : FieldList();
-    for (const FieldList& list : { FieldList(m_lists[Presets]), entered, FieldList(m_lists[Headers]) })
+    for (const FieldList& list : { FieldList(m_lists[Presets]), FieldList(m_lists[Headers]) })
         PushListToPage(list, page.IsFirstVisit());
     page.EndFirstVisit();
     RefreshSubstitutedTexts(page);
@@ -472,8 +469,12 @@ void RegWind::ReloadLanguage(LangCode language)
     const FieldList entered = m_lists[SetFields];
     ClearPages();
     m_builder.Reload(language);
+    // The new script has run its rules, such as that of the country for the consent to mail, and they run again
+    // when a page is filled. What the user has entered holds: it is filled in last, in the order of his pages.
+    m_lists[SetFields].Merge(entered);
+    for (const Field& field : entered)
+        m_lists[Presets].Remove(field.m_tag);
     m_lists[Presets].Merge(entered);
-    m_hasChangedLanguage = true;
     ShowPage(page, false);
 }
 
