@@ -205,8 +205,12 @@ protected:
     GVRegPage* CurrentPage() const; // null before one is shown
     GVRegPage* FirstPage() const { return m_pages.empty() ? nullptr : m_pages.front(); }
 
-    // The current values of all fields, as far as they have been collected.
+    // The current values of all fields, as far as they have been collected. The command line's hold over the
+    // user's: for texts that name the product and the like.
     FieldList MergedFields() const;
+
+    // The same, but the user's hold, as they do in what is sent: for all that judges or uses his entries.
+    FieldList EnteredFields() const;
 
     // Sets a field to what the user did not enter himself.
     void StoreField(FourCharCode tag, const std::wstring& value);

@@ -267,6 +267,14 @@ FieldList RegWind::MergedFields() const
     return fields;
 }
 
+FieldList RegWind::EnteredFields() const
+{
+    FieldList fields = m_lists[Headers];
+    fields.Merge(m_lists[SetFields]);
+    fields.Merge(m_lists[Alternatives]);
+    return fields;
+}
+
 std::wstring RegWind::GetFieldValue(FourCharCode tag)
 {
     SavePage(false);
@@ -324,7 +332,7 @@ std::wstring RegWind::SubstituteForComparison(const std::wstring& text)
     if (text.find(L'<') == text.npos)
         return text; // such as the many countries that attachments compare with
     SavePage(false);
-    return Substitute(text, MergedFields(), false);
+    return Substitute(text, EnteredFields(), false);
 }
 
 void RegWind::SubstituteFieldsInPlace(std::wstring& text, bool isUrlEncoded) const

@@ -206,6 +206,15 @@ TEST_F(RegWinds, PutValuesInThePlaceOfReferences)
     EXPECT_NE(wizard.SubstituteText(L"<$APP.ExeDirectory>", true), folder);
 }
 
+TEST_F(RegWinds, JudgeWhatTheUserHasMadeOfTheCommandLinesValue)
+{
+    RegWind& wizard = Run(L">SETHEADER EMAL ann@example.org\n"
+                          L">PAGE -PG0 0 0 300 200 0 Page 0\n>EDIT EMAL 0 0 90 20 _\n");
+    EXPECT_EQ(wizard.FindByTag("EMAL")->GetText(), L"ann@example.org");
+    wizard.FindByTag("EMAL")->SetText(L"bob@example.org");
+    EXPECT_EQ(wizard.SubstituteForComparison(L"<EMAL>"), L"bob@example.org");
+}
+
 TEST_F(RegWinds, KeepTheUsersChoicesInAnotherLanguage)
 {
     RegWind& wizard =
