@@ -469,8 +469,8 @@ void RegWind::ReloadLanguage(LangCode language)
     const FieldList entered = m_lists[SetFields];
     ClearPages();
     m_builder.Reload(language);
-    // The new script has run its rules, such as that of the country for the consent to mail, and they run again
-    // when a page is filled. What the user has entered holds: it is filled in last, in the order of his pages.
+    // The new script has run its rules, such as that of the country for the consent to mail, and they run
+    // again when a page is filled. What the user has entered holds: it is filled in last, in his order.
     m_lists[SetFields].Merge(entered);
     for (const Field& field : entered)
         m_lists[Presets].Remove(field.m_tag);
