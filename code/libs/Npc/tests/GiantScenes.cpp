@@ -1,4 +1,5 @@
 #include "AnimMgr/AnimObj.h"
+#include "AnimMgr/MoveTreeCtrl.h"
 #include "GameUtils/GameUtils.h"
 #include "Npc/StoneKnight.h"
 #include "PathMgr/Path.h"
@@ -163,6 +164,28 @@ TEST_F(GiantScene, HeStompsForAsLongAsTheHeroIsNear)
     }
     GetHero().m_worldMatrix.SetTranslation({ 0, 0, 28 });
     EXPECT_TRUE(RunUntilFree());
+}
+
+TEST_F(GiantScene, AStompThatCutsASwingShortLeavesHimOpenToHits)
+{
+    EnterBridge();
+    const auto swings = [this]
+    {
+        const MoveTreeCtrl& tree = *m_pGiant->m_pAnimObj->GetMoveTreeCtrl(-1);
+        return strncmp(tree.GetStateName(tree.GetCurrentState()), "Attack", 6) == 0 &&
+               tree.GetPhase() > 0.37f;
+    };
+    m_pGiant->FollowPath(GetWay());
+    Run(1);
+    m_pGiant->StartClubAttack();
+    ASSERT_TRUE(RunUntil(swings));
+    m_pGiant->StartStomp();
+    Hit(SPELL_TORPEX, 10); // he flinches, just before others would glance off
+    ASSERT_TRUE(RunUntilState(GIANT_STATE_ATTACK_STOMP_ADVANCE));
+    Run(2);
+    const float anger = m_pGiant->m_angerHealth;
+    Hit(SPELL_TORPEX, 10);
+    EXPECT_EQ(m_pGiant->m_angerHealth, anger - 10);
 }
 
 TEST_F(GiantScene, APathThatIsGoneHasNoFurtherEnd)

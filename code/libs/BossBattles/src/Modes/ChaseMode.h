@@ -61,8 +61,8 @@ protected:
     // With "StartDelay", and the key of the distance by which he may fall behind.
     void StartPursuit(const BossSettings& settings, const EntityRef<BezierSpline>& spline,
                       const char* distanceKey);
-    void
-    HideBody(); // once something else is seen in his place; whom he catches up with he still pushes along
+    // Once something else is seen in his place. Whom he catches up with he still pushes along.
+    void HideBody();
     // These have a value of their own for the hardest level, under the key with "Hard" before it.
     static float GetFloatByLevel(const BossSettings& settings, const char* key);
 

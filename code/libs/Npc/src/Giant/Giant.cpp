@@ -478,6 +478,8 @@ void Giant::StateAttackStomp(StatePhase phase)
         LetGoOfRock();
         m_action = Stomp;
     }
+    if (phase == STATE_EXIT)
+        m_hitsGlanceOff = false; // of a swing that it cut short
     if (phase != STATE_UPDATE || !m_cues.m_strikes)
         return;
     StompOnHero();
