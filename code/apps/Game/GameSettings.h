@@ -29,7 +29,7 @@ struct GameSettings
     float m_effectsVolume;
     std::int32_t m_subtitles;
     std::int32_t m_speakerMode; // 0 to 2
-    std::int32_t m_difficulty;  // 0 to 2
+    std::int32_t m_difficulty;  // DifficultyLevel
     std::int32_t m_reserved4[2];
     std::int32_t m_keys[KeyCount]; // virtual-key codes, 0 none
     std::int32_t m_mouseControls[KeyCount];

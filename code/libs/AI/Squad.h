@@ -1,6 +1,7 @@
 #pragma once
 
 #include "AI/AIAgent.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 #include "GameDB/NamedData.h"
 
@@ -79,7 +80,7 @@ struct SquadCallbacks
 // thread only.
 struct Squad
 {
-    static constexpr int Kind = 76;
+    static constexpr int Kind = KIND_SQUAD;
     static constexpr int MaxOffensiveMembers = 5;
 
     GDBHandle m_handle;

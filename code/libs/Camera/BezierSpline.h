@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Base/CubicCurve.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 #include "GameDB/NamedData.h"
 
@@ -19,7 +20,7 @@ struct SplinePos
 // share of u that its length has. Asking for a place that is not on it ends the program.
 struct BezierSpline
 {
-    static constexpr int Kind = 101;
+    static constexpr int Kind = KIND_BEZIER_SPLINE;
     static constexpr int MaxNodes = 32;
 
     struct Node

@@ -1,12 +1,13 @@
 #pragma once
 
 #include "Camera/CameraInterface.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 
 // The camera that movies and scripts place by hand (CameraMgr::SetCutSceneView). The manager makes the one.
 struct CutSceneCamera
 {
-    static constexpr int Kind = 11;
+    static constexpr int Kind = KIND_CUT_SCENE_CAMERA;
 
     GDBHandle m_handle;
     CameraInterface m_interface;

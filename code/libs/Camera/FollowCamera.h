@@ -2,6 +2,7 @@
 
 #include "Camera/CameraInterface.h"
 #include "Camera/FollowFraming.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/EntityRef.h"
 
 #include <cfloat>
@@ -46,7 +47,7 @@ struct FollowCameraMotion
 // comes closer where a wall is in the way. It also finds what he aims at.
 struct FollowCamera : FollowCameraMotion
 {
-    static constexpr int Kind = 2;
+    static constexpr int Kind = KIND_FOLLOW_CAMERA;
 
     GDBHandle m_handle;
     CameraInterface m_interface;

@@ -1,13 +1,14 @@
 #pragma once
 
 #include "Camera/CameraInterface.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 
 // The free camera for debugging: it flies, or circles the entity that was last in the middle of its view. It
 // moves by real time, so also while the game stands still.
 struct OrbexCamera
 {
-    static constexpr int Kind = 1;
+    static constexpr int Kind = KIND_ORBEX_CAMERA;
 
     // What a key puts back.
     struct Settings

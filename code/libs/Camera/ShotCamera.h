@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Camera/CameraInterface.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 #include "GameUtils/TimedValues.h"
 
@@ -8,7 +9,7 @@
 // rests, pulls back and ends itself. It ends early when the target goes or a wall is in the way.
 struct ShotCamera
 {
-    static constexpr int Kind = 7;
+    static constexpr int Kind = KIND_SHOT_CAMERA;
 
     GDBHandle m_handle;
     CameraInterface m_interface;

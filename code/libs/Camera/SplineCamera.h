@@ -2,6 +2,7 @@
 
 #include "Camera/BezierSpline.h"
 #include "Camera/CameraInterface.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/EntityRef.h"
 
 #include <cstdint>
@@ -27,7 +28,7 @@ enum SplineCameraFlags : std::uint32_t
 // activated ends the program.
 struct SplineCamera
 {
-    static constexpr int Kind = 15;
+    static constexpr int Kind = KIND_SPLINE_CAMERA;
 
     GDBHandle m_handle;
     CameraInterface m_interface;

@@ -2,12 +2,13 @@
 
 #include "Camera/BezierSpline.h"
 #include "Camera/CameraInterface.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/EntityRef.h"
 
 // The camera of a duel, which the boss battle steers.
 struct WandDuelCamera
 {
-    static constexpr int Kind = 12;
+    static constexpr int Kind = KIND_WAND_DUEL_CAMERA;
 
     GDBHandle m_handle;
     CameraInterface m_interface;

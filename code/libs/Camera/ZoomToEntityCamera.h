@@ -1,13 +1,14 @@
 #pragma once
 
 #include "Camera/CameraInterface.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 
 // Flies from the view before it towards an entity, stays for a while and ends itself. The player is locked
 // meanwhile. Times are those of the scaled game clock.
 struct ZoomToEntityCamera
 {
-    static constexpr int Kind = 15;
+    static constexpr int Kind = KIND_ZOOM_CAMERA;
 
     GDBHandle m_handle;
     CameraInterface m_interface;

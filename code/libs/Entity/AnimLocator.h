@@ -1,5 +1,6 @@
 #pragma once
 
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 
 #include <cstdint>
@@ -9,7 +10,7 @@ struct NamedData;
 // A place that a movie moves. It has no part in the entities' passes.
 struct AnimLocator
 {
-    static constexpr int Kind = 91;
+    static constexpr int Kind = KIND_ANIM_LOCATOR;
 
     GDBHandle m_handle;
     std::int32_t m_trackValue; // of the track that moved it last

@@ -4,6 +4,7 @@
 #include "Entity/EntityMgr.h"
 #include "Entity/EntityModels.h"
 #include "Entity/NavFootprint.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 
 struct CompdObjGroup;
@@ -41,7 +42,7 @@ enum DoorActionType : std::int32_t
 // carry. What its type or its state does not allow does nothing. Main thread.
 struct AnimPhysObj : EntityModels
 {
-    static constexpr int Kind = 71;
+    static constexpr int Kind = KIND_ANIM_PHYS_OBJ;
 
     struct CarriedPart
     {

@@ -2,6 +2,7 @@
 
 #include "Entity/EntityMgr.h"
 #include "Entity/EntityModels.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 
 struct CeMovie;
@@ -10,7 +11,7 @@ struct CeMovie;
 // end's tracks and scripted characters place, show and hide it.
 struct AnimatedObject : EntityModels
 {
-    static constexpr int Kind = 82;
+    static constexpr int Kind = KIND_ANIMATED_OBJECT;
 
     EntityCallbacks m_callbacks = {};
     NameKey m_name;

@@ -2,6 +2,7 @@
 
 #include "Base/Math.h"
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 #include "GameDB/NamedData.h"
 
@@ -11,7 +12,7 @@ struct RenderMgrModel;
 // "fixedcameraobject1" and so on stand in two rows.
 struct CameraFixedObject
 {
-    static constexpr int Kind = 88;
+    static constexpr int Kind = KIND_CAMERA_FIXED_OBJECT;
     static inline bool Shown = false; // each new one turns it off
 
     EntityCallbacks m_callbacks;

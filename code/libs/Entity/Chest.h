@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Entity/GameEffect.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/EntityRef.h"
 #include "InteractionMgr/Interactable.h"
 #include "MissionMgr/MissionMgr.h"
@@ -11,7 +12,7 @@ struct AnimPhysObj;
 // of the same node: their name finds the lid. Main thread.
 struct Chest
 {
-    static constexpr int Kind = 99;
+    static constexpr int Kind = KIND_CHEST;
 
     EntityCallbacks m_callbacks = {};
     GDBHandle m_handle;

@@ -4,6 +4,7 @@
 #include "Entity/ClutterMotion.h"
 #include "Entity/EntityMgr.h"
 #include "Entity/NavFootprint.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 
 #include <span>
@@ -17,7 +18,7 @@ struct StaticObj;
 // same name. Main thread.
 struct Clutter
 {
-    static constexpr int Kind = 69;
+    static constexpr int Kind = KIND_CLUTTER;
 
     GDBHandle m_handle; // its id is also that of its sound object
     EntityCallbacks m_callbacks = {};

@@ -4,6 +4,7 @@
 #include "Base/Names.h"
 #include "Entity/EntityMgr.h"
 #include "Entity/EntityModels.h"
+#include "GameDB/EntityKind.h"
 #include "Physics/Intersect.h"
 #include "Spells/SpellType.h"
 
@@ -36,7 +37,7 @@ struct CoverStage : EntityModels
 // for when it ends. It enters the first at its first update. Main thread.
 struct DestructableCover
 {
-    static constexpr int Kind = 106;
+    static constexpr int Kind = KIND_DESTRUCTABLE_COVER;
     static constexpr int MaxStages = 6;
     static constexpr int MaxConnected = 16;
 

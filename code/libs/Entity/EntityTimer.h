@@ -1,12 +1,13 @@
 #pragma once
 
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 
 // At random intervals it makes each "Entity" of its node, by that one's "Probability" in percent.
 struct EntityTimer
 {
-    static constexpr int Kind = 16; // the hero's too
+    static constexpr int Kind = KIND_TIMER; // the hero's too
 
     EntityCallbacks m_callbacks;
     GDBHandle m_handle;

@@ -2,6 +2,7 @@
 
 #include "AI/TargetMgr.h"
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/EntityRef.h"
 
 struct BVHObj;
@@ -11,7 +12,7 @@ struct GameEffect;
 // and may light itself again. The bowl itself is scenery. Main thread.
 struct ExplodingBrazier
 {
-    static constexpr int Kind = 102;
+    static constexpr int Kind = KIND_EXPLODING_BRAZIER;
     static constexpr float FullHealth = 100;
 
     EntityCallbacks m_callbacks = {};

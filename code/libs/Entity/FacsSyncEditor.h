@@ -3,13 +3,14 @@
 #include "Audio/AudioManager.h"
 #include "Entity/EntityMgr.h"
 #include "Entity/EntityModels.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 
 // A tool of the animators: a head that speaks one line, with a delay of its lips that they tune and keep in a
 // text file beside the art. In the database it is "FacsSyncEditor", without a prefix. Main thread.
 struct FacsSyncEditor
 {
-    static constexpr int Kind = 56;
+    static constexpr int Kind = KIND_FACS_SYNC_EDITOR;
     static constexpr float OffsetStep = 0.05f;
 
     EntityCallbacks m_callbacks;

@@ -5,6 +5,7 @@
 #include "Base/Math.h"
 #include "Base/Names.h"
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 #include "Pfx/PfxModes.h"
 
@@ -76,7 +77,7 @@ struct GameEffectDef
 // the sound plays. Main thread.
 struct GameEffect
 {
-    static constexpr int Kind = 66;
+    static constexpr int Kind = KIND_GAME_EFFECT;
     static inline char TweakName[] = "DisableGameEffects"; // the data of its two handlers
 
     EntityCallbacks m_callbacks;

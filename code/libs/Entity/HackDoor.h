@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/EntityRef.h"
 
 struct AnimPhysObj;
@@ -15,7 +16,7 @@ enum class ScriptedHoldMode;
 // thread.
 struct HackDoor
 {
-    static constexpr int Kind = 100;
+    static constexpr int Kind = KIND_HACK_DOOR;
 
     enum State : std::int32_t // only ever onwards
     {

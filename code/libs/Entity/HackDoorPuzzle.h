@@ -1,13 +1,14 @@
 #pragma once
 
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 
 // A game of rings, drawn with debug shapes in front of the camera. The stick turns one after the other until
 // its notch meets that of the frame; after the last it begins anew. Angles are degrees.
 struct HackDoorPuzzle
 {
-    static constexpr int Kind = 100;
+    static constexpr int Kind = KIND_HACK_DOOR_PUZZLE;
     static constexpr float SolvedAngle = 135;
 
     struct Ring

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/EntityRef.h"
 
 struct GameEffect;
@@ -10,7 +11,7 @@ struct GameEffect;
 // data places; what is missing is not shown.
 struct HealthVignette
 {
-    static constexpr int Kind = 83;
+    static constexpr int Kind = KIND_HEALTH_VIGNETTE;
     static constexpr int MaxIndicators = 8;
 
     // One of the last boss's two.

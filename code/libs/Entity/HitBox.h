@@ -2,13 +2,14 @@
 
 #include "AI/TargetMgr.h"
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 
 struct BVHObj;
 
 // An unseen, immovable sphere, cylinder or box: what hits it hits the entity that its "Owner" names.
 struct HitBox
 {
-    static constexpr int Kind = 92;
+    static constexpr int Kind = KIND_HIT_BOX;
 
     EntityCallbacks m_callbacks = {};
     GDBHandle m_handle;

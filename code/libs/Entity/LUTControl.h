@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Entity/LookControl.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/NamedData.h"
 
 // Blends a colour grading in while it is active, in unscaled seconds. Without its texture, or when the
@@ -8,7 +9,7 @@
 // "LUT_enable".
 struct LUTControl : LookControl
 {
-    static constexpr int Kind = 108;
+    static constexpr int Kind = KIND_LUT_CONTROL;
 
     float m_timeIn;
     float m_timeOut;

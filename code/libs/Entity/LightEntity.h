@@ -2,6 +2,7 @@
 
 #include "Base/Math.h"
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 #include "GameDB/NamedData.h"
 #include "gfx/RenderLight.h"
@@ -45,7 +46,7 @@ struct LightTrackValues
 // A light that level data places.
 struct LightEntity
 {
-    static constexpr int Kind = 85;
+    static constexpr int Kind = KIND_LIGHT;
 
     EntityCallbacks m_callbacks;
     GDBHandle m_handle;

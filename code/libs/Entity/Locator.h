@@ -1,12 +1,13 @@
 #pragma once
 
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 
 // A named place in the world.
 struct Locator
 {
-    static constexpr int Kind = 94;
+    static constexpr int Kind = KIND_LOCATOR;
 
     Matrix44 m_worldMatrix; // its "Rotation", turned half round
     NameKey m_name;

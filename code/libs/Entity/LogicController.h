@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 
 #include <cstddef>
@@ -49,7 +50,7 @@ struct LogicCommandDef
 // begins a line, and the elements after it are its arguments. Main thread.
 struct LogicController
 {
-    static constexpr int Kind = 105;
+    static constexpr int Kind = KIND_LOGIC_CONTROLLER;
     static constexpr int MaxMessages = 8;
     static constexpr int NoLine = -1;
     static constexpr std::size_t MaxName = 32; // with its NUL

@@ -2,6 +2,7 @@
 
 #include "AI/BallisticArc.h"
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/EntityRef.h"
 #include "InteractionMgr/Interactable.h"
 
@@ -14,7 +15,7 @@ struct RenderMgrModel;
 // grow back. Times are those of the unscaled clock. Main thread.
 struct Pickup
 {
-    static constexpr int Kind = 80;
+    static constexpr int Kind = KIND_PICKUP;
     static constexpr float Never = -1; // of a time or a distance
 
     EntityCallbacks m_callbacks = {};

@@ -2,6 +2,7 @@
 
 #include "AI/TargetMgr.h"
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 
 struct BVHObj;
 struct RenderMgrModel;
@@ -9,7 +10,7 @@ struct RenderMgrModel;
 // A pests' nest, to be shot away. The potion against them destroys it at once.
 struct PixletNest
 {
-    static constexpr int Kind = 70;
+    static constexpr int Kind = KIND_PIXLET_NEST;
 
     EntityCallbacks m_callbacks = {};
     GDBHandle m_handle;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 
 struct RenderMgrModel;
@@ -8,7 +9,7 @@ struct RenderMgrModel;
 // A mesh that stands in for a thing that is not finished yet.
 struct PlaceHolder
 {
-    static constexpr int Kind = 87;
+    static constexpr int Kind = KIND_PLACE_HOLDER;
 
     static inline bool ShowLabels = false; // a live tweak
 

@@ -1,12 +1,13 @@
 #pragma once
 
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 
 // For level designers: it draws rays in all directions, as far as the collision around it lets them.
 struct Probe
 {
-    static constexpr int Kind = 69;
+    static constexpr int Kind = KIND_PROBE;
 
     EntityCallbacks m_callbacks;
     GDBHandle m_handle;

@@ -2,6 +2,7 @@
 
 #include "AI/Squad.h"
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/EntityRef.h"
 
 #include <span>
@@ -41,7 +42,7 @@ struct SpawnerBase
 // removes itself. Main thread.
 struct ReinforcementSpawner : SpawnerBase
 {
-    static constexpr int Kind = 97;
+    static constexpr int Kind = KIND_REINFORCEMENT_SPAWNER;
     static inline bool ShowState = false; // a live tweak
 
     struct Member

@@ -3,6 +3,7 @@
 #include "AI/TargetMgr.h"
 #include "Entity/EntityMgr.h"
 #include "Entity/EntityModels.h"
+#include "GameDB/EntityKind.h"
 #include "GameSys/StateMachine.h"
 
 #include <span>
@@ -13,7 +14,7 @@ struct BVHObj;
 // until spells have taken their health. Times are those of the unscaled game clock.
 struct ScrumboldKT5
 {
-    static constexpr int Kind = 98;
+    static constexpr int Kind = KIND_THIEVES;
     static constexpr int Thieves = 3;
     static inline bool Teleporting = true; // a live tweak
 

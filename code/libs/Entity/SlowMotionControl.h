@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Entity/LookControl.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/EntityRef.h"
 #include "GameDB/NamedData.h"
 
@@ -10,7 +11,7 @@ struct Vignette;
 // Its times are unscaled seconds.
 struct SlowMotionControl : LookControl
 {
-    static constexpr int Kind = 107;
+    static constexpr int Kind = KIND_SLOW_MOTION_CONTROL;
 
     NameKey m_vignetteName;
     EntityRef<Vignette> m_vignette;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/EntityRef.h"
 #include "GameDB/NamedData.h"
 
@@ -106,7 +107,7 @@ struct Spawner2Wave
 // while a location is loaded.
 struct Spawner2
 {
-    static constexpr int Kind = 78;
+    static constexpr int Kind = KIND_SPAWNER2;
     static inline bool ShowWaves = false; // a live tweak
 
     EntityCallbacks m_callbacks = {};

@@ -2,6 +2,7 @@
 
 #include "AI/TargetMgr.h"
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 
 struct AnimObj;
 struct BVHObj;
@@ -10,7 +11,7 @@ struct BVHObj;
 // when the owner has gone, and when it is not attached in the frame of its creation. Main thread.
 struct SpellCastingTarget
 {
-    static constexpr int Kind = 104;
+    static constexpr int Kind = KIND_SPELL_CASTING_TARGET;
 
     EntityCallbacks m_callbacks = {};
     GDBHandle m_handle;

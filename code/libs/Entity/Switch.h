@@ -2,13 +2,14 @@
 
 #include "Base/Names.h"
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 #include "InteractionMgr/Interactable.h"
 
 // An unseen thing for the hero to use. It counts his uses in a persistent variable, and goes after the last.
 struct Switch
 {
-    static constexpr int Kind = 90;
+    static constexpr int Kind = KIND_SWITCH;
 
     EntityCallbacks m_callbacks = {};
     GDBHandle m_handle;

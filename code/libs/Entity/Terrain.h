@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 
 struct RenderMgrModel;
@@ -11,7 +12,7 @@ struct StaticObj;
 // visible.
 struct Terrain
 {
-    static constexpr int Kind = 68;
+    static constexpr int Kind = KIND_TERRAIN;
 
     EntityCallbacks m_callbacks;
     GDBHandle m_handle;

@@ -3,6 +3,7 @@
 #include "AI/TargetMgr.h"
 #include "Base/Names.h"
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 
 struct RenderMgrModel;
 
@@ -10,7 +11,7 @@ struct RenderMgrModel;
 // misses on purpose at first, and while the hero is in cover and shortly after. Main thread.
 struct Turret
 {
-    static constexpr int Kind = 103;
+    static constexpr int Kind = KIND_TURRET;
     static inline bool ShowShots = false; // a live tweak
 
     // Missions write these three at any time.

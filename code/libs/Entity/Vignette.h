@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 #include "GameDB/NamedData.h"
 #include "gfx/GfxLensVignetteEffect.h"
@@ -9,7 +10,7 @@
 // border switched off: render parameters and movies switch it on.
 struct Vignette
 {
-    static constexpr int Kind = 83;
+    static constexpr int Kind = KIND_VIGNETTE;
 
     EntityCallbacks m_callbacks;
     GDBHandle m_handle;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 #include "SoundEngine/SoundEngine.h"
 
@@ -22,7 +23,7 @@ struct SoundEmitterCallbacks
 class SoundEmitterMgr
 {
 public:
-    static constexpr int EntityKind = 72;
+    static constexpr int Kind = KIND_SOUND_EMITTER;
 
     static void Init();
     static void Reset();

@@ -1,12 +1,7 @@
 #pragma once
 
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
-
-// Kinds that several types of entities have in common.
-constexpr bool IsSharedEntityKind(int kind)
-{
-    return kind == 15 || kind == 16 || kind == 69 || kind == 83 || kind == 100;
-}
 
 // Whether an entry of the database is an entity whose record is a T. A type tells by its `Kind`; one that
 // shares its kind also by `static void Terminate(void*)`, the callback that it registers. The common record

@@ -1,5 +1,14 @@
 #pragma once
 
+// Saved with the settings, and named so by level data: "Difficulty" 0 to 2.
+enum DifficultyLevel
+{
+    DIFFICULTY_EASY,
+    DIFFICULTY_MEDIUM,
+    DIFFICULTY_HARD,
+    DIFFICULTY_COUNT,
+};
+
 // What a difficulty level changes.
 struct DifficultySettings
 {

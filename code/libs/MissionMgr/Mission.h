@@ -1,5 +1,6 @@
 #pragma once
 
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 #include "GameSys/StateMachine.h"
 #include "ceFrontEnd/GameEventManager.h"
@@ -50,7 +51,7 @@ struct MissionScript
 // entity from Register until the location's entities end.
 struct MissionRecord
 {
-    static constexpr int Kind = 86;
+    static constexpr int Kind = KIND_MISSION;
 
     StateMachine m_states = {};
     GDBHandle m_handle;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "GameDB/EntityKind.h"
 #include "GameDB/NamedData.h"
 #include "Nav/NavData.h"
 
@@ -7,7 +8,7 @@
 // that finds no usable cell in either is made all the same, and takes no part in any route.
 struct NavJoin
 {
-    static constexpr int Kind = 93;
+    static constexpr int Kind = KIND_NAV_JOIN;
 
     struct End
     {

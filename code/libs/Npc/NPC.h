@@ -5,10 +5,10 @@
 #include "AI/TargetMgr.h"
 #include "Entity/CharacterBody.h"
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameSys/StateMachine.h"
 #include "Nav/SteeringMgr.h"
 #include "Npc/FriendMgr.h"
-#include "Npc/NPCType.h"
 
 #include <span>
 
@@ -16,6 +16,8 @@ struct HitMessage;
 struct NavPath;
 struct NPC;
 struct SpellAim;
+
+using NPCType = EntityKind; // of the range of people and creatures
 
 // What a type tells NPC::Init.
 struct NpcDesc

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "GameAudio/AmbienceMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 #include "GameDB/NamedData.h"
 #include "PathMgr/PathMgr.h"
@@ -55,7 +56,7 @@ struct PathNoise
 // walk the samples; without any they log "Invalid path" and give zeros. Main thread only.
 struct Path
 {
-    static constexpr int Kind = 75;
+    static constexpr int Kind = KIND_PATH;
     static constexpr int MaxNoises = 6;
 
     PathCallbacks m_callbacks;

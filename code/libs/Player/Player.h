@@ -3,6 +3,7 @@
 #include "Base/Names.h"
 #include "Entity/CharacterBody.h"
 #include "Entity/EntityMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameSys/StateMachine.h"
 #include "GameUtils/LookAtCtrl.h"
 #include "Spells/SpellCastControl.h"
@@ -14,11 +15,7 @@ struct AnimPoseOverride;
 struct Inventory;
 struct NamedData;
 
-enum PlayerKind : std::int32_t // subtypes of the entities in the database
-{
-    PLAYER_ON_FOOT = 16,
-    PLAYER_SIDECAR = 17,
-};
+using PlayerKind = EntityKind; // PLAYER_ON_FOOT or PLAYER_SIDECAR
 
 enum PlayerState : std::int32_t
 {

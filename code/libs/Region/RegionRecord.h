@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Base/Names.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
 
 #include <cstdint>
@@ -36,13 +37,6 @@ enum RegionList : std::int32_t
     REGION_LIST_COUNT = 26,
 };
 
-// In the database.
-enum RegionKind : std::int32_t
-{
-    KIND_REGION = 73,
-    KIND_EVENT_REGION = 74,
-};
-
 // Sent to its mailbox, this ends a region of a type that reads its mail.
 constexpr std::uint32_t MESSAGE_DELETE_REGION = 1;
 
@@ -62,7 +56,7 @@ struct RegionType
     const char* m_pTag; // of its memory
     RegionList m_list;
     std::uint32_t m_services = SERVES_IS_INSIDE | SERVES_SET_TRIGGER;
-    RegionKind m_kind = KIND_REGION;
+    EntityKind m_kind = KIND_REGION;
 };
 
 // The behaviour of a type. What it does not do is null.

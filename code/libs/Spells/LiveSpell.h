@@ -2,6 +2,7 @@
 
 #include "AI/BallisticArc.h"
 #include "AI/TargetMgr.h"
+#include "GameDB/EntityKind.h"
 #include "Spells/SpellAim.h"
 #include "Spells/SpellDescriptor.h"
 
@@ -9,23 +10,6 @@
 #include <span>
 
 struct LiveSpell;
-
-// The kinds of the spells' entities in the database.
-enum SpellKind : std::int32_t
-{
-    SPELL_KIND_TORPEX = 49,
-    SPELL_KIND_DISARMIS = 50,
-    SPELL_KIND_SAXIFEX = 51,
-    SPELL_KIND_IGNIVEX = 52,
-    SPELL_KIND_DOLORIX = 53,
-    SPELL_KIND_TARDIVIA = 54,
-    SPELL_KIND_AEGISCA = 55,
-    SPELL_KIND_GLIMMEN = 57,
-    SPELL_KIND_RESERAVO = 58,
-    SPELL_KIND_SNAKEWHIP = 59,
-    SPELL_KIND_THROWN = 60,
-    SPELL_KIND_WARDLIGHT = 61,
-};
 
 enum SpellPhase : std::int32_t
 {

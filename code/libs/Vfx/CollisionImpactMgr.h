@@ -2,6 +2,7 @@
 
 #include "Base/Math.h"
 #include "Base/PooledList.h"
+#include "GameDB/EntityKind.h"
 
 #include <cstddef>
 
@@ -34,7 +35,7 @@ struct CollisionImpactEffectType
 class CollisionImpactMgr
 {
 public:
-    static constexpr int Kind = 67; // of an impact's entity
+    static constexpr int Kind = KIND_IMPACT; // of an impact's entity
     static constexpr int MaxImpacts = 128;
 
     static void Init(const CollisionImpactEffectType& effectType);

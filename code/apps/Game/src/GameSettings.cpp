@@ -42,7 +42,7 @@ void GameSettings::SetDefaults()
     m_aimAssistLevel = 1;
     m_musicVolume = m_speechVolume = m_effectsVolume = 1;
     m_speakerMode = 1;
-    m_difficulty = 1;
+    m_difficulty = DIFFICULTY_MEDIUM;
     for (auto& row : m_challengeResults)
         std::fill(std::begin(row), std::end(row), -1);
     ApplyToPlayer();
@@ -64,7 +64,7 @@ void GameSettings::Repair()
     repair(m_effectsVolume, 1.0f, 1.0f);
     repair(m_subtitles, 1, 0);
     repair(m_speakerMode, 2, 1);
-    repair(m_difficulty, 2, 1);
+    repair(m_difficulty, DIFFICULTY_HARD, DIFFICULTY_MEDIUM);
     for (int slot = 0; slot < KeyCount; ++slot)
         Input::SetSlot(slot, m_keys[slot], m_mouseControls[slot]);
     CopyKeysFromInput();
@@ -114,8 +114,8 @@ void GameSettings::UpdateAimAssistFlags()
 {
     if (MissionMgr::IsChallengeMode())
         return;
-    const bool all = m_difficulty == 0 && m_aimAssistLevel == 0;
-    const bool some = m_difficulty != 2 && m_aimAssistLevel == 1;
+    const bool all = m_difficulty == DIFFICULTY_EASY && m_aimAssistLevel == 0;
+    const bool some = m_difficulty != DIFFICULTY_HARD && m_aimAssistLevel == 1;
     m_aimAssist1 = m_aimAssist3 = all || some;
     m_aimAssist2 = all;
 }
@@ -130,7 +130,7 @@ void GameSettings::StepAimAssistLevel(int step)
 
 int GameSettings::GetDifficulty() const
 {
-    return MissionMgr::IsChallengeMode() ? 1 : m_difficulty;
+    return MissionMgr::IsChallengeMode() ? DIFFICULTY_MEDIUM : m_difficulty;
 }
 
 void GameSettings::SetDifficulty(int difficulty)

@@ -3,6 +3,7 @@
 #include "BossBattles/BossEntity.h"
 #include "Game/FrontEnd.h"
 #include "Game/GameSettings.h"
+#include "GameUtils/Difficulty.h"
 #include "PlayingSceneTest.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "Spells/SpellsMgr.h"
@@ -110,8 +111,7 @@ protected:
 
 TEST_F(CourtyardScene, WhoStandsInTheOpenIsBeatenAndWhoFightsFromCoverBeatsGorvath)
 {
-    constexpr int Hard = 2;
-    g_gameSettings.SetDifficulty(Hard);
+    g_gameSettings.SetDifficulty(DIFFICULTY_HARD);
     FrontEnd::RequestStart(2, false);
     ASSERT_TRUE(BeginsAnew());
     WalkTo(0, Near + 9);

@@ -1,5 +1,6 @@
 #include "Game/FrontEnd.h"
 #include "Game/GameSettings.h"
+#include "GameUtils/Difficulty.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MenuSceneTest.h"
 #include "MissionMgr/ChallengeMgr.h"
@@ -87,7 +88,7 @@ TEST_F(FrontEndFlowScene, TheDuelBeginsWithItsFilmAtTheChosenDifficulty)
     ChooseInTurn({ "The duel", "Hard", "Begin" });
     EXPECT_TRUE(RunUntil(VideoPlayer::IsPlaying));
     EXPECT_TRUE(AwaitMission(1));
-    EXPECT_EQ(g_gameSettings.m_difficulty, 2);
+    EXPECT_EQ(g_gameSettings.m_difficulty, DIFFICULTY_HARD);
 }
 
 TEST_F(FrontEndFlowScene, AnOptionThatIsSavedDuringAnotherGameLeavesTheSavedOneWhole)

@@ -1,6 +1,7 @@
 #include "Camera/FollowCamera.h"
 #include "Camera/tests/CameraSceneTest.h"
 #include "Game/GameSettings.h"
+#include "GameUtils/Difficulty.h"
 #include "Physics/PhysIntersect.h"
 #include "Physics/SpPortalMgr.h"
 #include "RenderMgr/RenderMgrModel.h"
@@ -48,7 +49,7 @@ protected:
 
     static void SetAimAssist(int level)
     {
-        g_gameSettings.m_difficulty = 0;
+        g_gameSettings.m_difficulty = DIFFICULTY_EASY;
         g_gameSettings.m_aimAssistLevel = level;
         g_gameSettings.UpdateAimAssistFlags();
     }

@@ -65,7 +65,7 @@ TEST_F(HazardScene, ABrazierBlowsUpWhatStandsNearAndLightsAgain)
     HitMessage blast = MakeHit(SPELL_IGNIVEX);
     blast.m_mode = HIT_AREA;
     HitMessage soldiers = MakeHit();
-    soldiers.m_senderType = 20;
+    soldiers.m_senderType = NPC_GRIMCLOAK2;
     for (const HitMessage& hit :
          { blast, soldiers, MakeHit(SPELL_DISARMIS), MakeHit(SPELL_DOLORIX), MakeHit(SPELL_DOLORIX) })
         Shoot(from, to, hit);

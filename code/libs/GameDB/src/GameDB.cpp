@@ -3,6 +3,7 @@
 #include "Base/PooledRBTree.h"
 #include "Base/SysMgr.h"
 #include "Base/Utils.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/GameDBLock.h"
 
 #include <iterator>
@@ -10,7 +11,6 @@
 namespace
 {
 constexpr MemHeapId EntryHeap = HEAP_MAIN1;
-constexpr int MissionSubtype = 86; // mission scripts among the entities
 
 struct TypeInfo
 {
@@ -258,7 +258,7 @@ void GameDB::TerminateMissions()
     const auto findMission = []() -> const GDBEntry*
     {
         for (const GDBEntry& entry : s_entries[RESTYPE_ENTITY])
-            if (entry.m_subtype == MissionSubtype)
+            if (entry.m_subtype == KIND_MISSION)
                 return &entry;
         return nullptr;
     };

@@ -9,7 +9,7 @@
 
 static constexpr DifficultySettings Defaults = { 300, 5, 1, 1, 2, 2, 2 };
 
-static DifficultySettings s_levels[3] = { Defaults, Defaults, Defaults };
+static DifficultySettings s_levels[DIFFICULTY_COUNT] = { Defaults, Defaults, Defaults };
 
 void LoadDifficultySettings()
 {
@@ -17,7 +17,7 @@ void LoadDifficultySettings()
     const NamedData* node = LevelMgr::FindActiveNamedData("DifficultyModifier");
     if (!node)
         return;
-    for (int i = 0; i < 3; ++i)
+    for (int i = 0; i < DIFFICULTY_COUNT; ++i)
     {
         if (!node->Has(NameKey::MakeIndexed("Difficulty", i)))
             continue;
@@ -38,5 +38,5 @@ void LoadDifficultySettings()
 const DifficultySettings& GetDifficultySettings()
 {
     const int level = g_gameSettings.GetDifficulty();
-    return s_levels[level >= 0 && level < 3 ? level : 1];
+    return s_levels[level >= 0 && level < DIFFICULTY_COUNT ? level : DIFFICULTY_MEDIUM];
 }

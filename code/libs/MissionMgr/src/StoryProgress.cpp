@@ -1,6 +1,7 @@
 #include "Game/Game.h"
 #include "Game/GameSettings.h"
 #include "Game/StaticTables.h"
+#include "GameUtils/Difficulty.h"
 #include "GameUtils/OnScreenText.h"
 #include "LevelMgr/SaveMgr.h"
 #include "MissionLocal.h"
@@ -12,7 +13,6 @@
 namespace
 {
 constexpr int ChapterStarts[] = { 16, 19 }; // in g_missionNames; the demo has two of the story's chapters
-constexpr int DifficultyCount = 3;
 constexpr char Credits[] = "credits";
 
 // The chapter that begins with that mission, from 0; -1 when none does.
@@ -171,7 +171,7 @@ void MissionMgr::AwardChapterAchievement(int chapterIndex)
 {
     const int difficulty = g_gameSettings.GetDifficulty();
     if (PlayerStats::MarkChapterComplete(chapterIndex, difficulty) &&
-        (difficulty < 0 || difficulty >= DifficultyCount))
+        (difficulty < 0 || difficulty >= DIFFICULTY_COUNT))
         FATAL("Difficulty level not dealt with when awarding acheivements");
 }
 

@@ -3,6 +3,7 @@
 #include "Entity/GameEffect.h"
 #include "Game/GameSettings.h"
 #include "GameAudio/AudioDataLoader.h"
+#include "GameUtils/Difficulty.h"
 #include "GameUtils/GameUtils.h"
 #include "Nav/GameCoverPoint.h"
 #include "Npc/NpcSwitches.h"
@@ -56,7 +57,7 @@ protected:
         hit.m_headDamage = 2 * damage;
         hit.m_duration = 2;
         hit.m_sender = hero.m_handle;
-        hit.m_senderType = 16;
+        hit.m_senderType = PLAYER_ON_FOOT;
         hit.m_spellType = spell;
         return hit;
     }
@@ -78,7 +79,7 @@ protected:
         GDBHandle spell;
         SpellsMgr::CastSaxifex(&spell, SpellsMgr::FindSpellData("Saxifex_Aldren", SPELL_SAXIFEX),
                                { .m_caster = PlayerMgr::GetCurrentPlayer()->m_handle,
-                                 .m_casterKind = 16,
+                                 .m_casterKind = PLAYER_ON_FOOT,
                                  .m_aim = { &place, &place } });
         SpellsMgr::LaunchSpell(&spell);
         return RunUntil([=] { return IsIn(name, GC2_STATE_SAXIFEX_SHOCK); }, 1);
@@ -282,7 +283,7 @@ TEST_F(SoldierScene, OnTheHardestLevelHeHasOtherSettingsInHisOwnPlace)
     m_yard.Add("Tougher").Set("Health", 300).Set("GrimcloakType", "Sniper").Set("Position", Vec3{ 9, 0, 9 });
     AddDummy("Foe").Set("HardModeTemplate", "Tougher");
     AddDummy("Other").Set("HardModeTemplate", "Nowhere").Set("CowboyDeath", 1);
-    g_gameSettings.m_difficulty = 2;
+    g_gameSettings.m_difficulty = DIFFICULTY_HARD;
     Enter(m_yard);
     EXPECT_EQ(Get("Foe").m_maxHealth, 300);
     EXPECT_EQ(Get("Foe").m_defaultType, GC2_TYPE_SNIPER);

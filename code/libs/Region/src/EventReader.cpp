@@ -1,5 +1,6 @@
 #include "Base/Log.h"
 #include "Game/GameSettings.h"
+#include "GameUtils/Difficulty.h"
 #include "Region/EventRegion.h"
 #include "Region/src/EventLocal.h"
 #include "Region/src/RegionLocal.h"
@@ -139,9 +140,8 @@ EventSpellFilter ParseSpellFilter(const NameKey& name)
 
 int ReadHits(const EventItems& items)
 {
-    constexpr int HardDifficulty = 2;
     const int hits = items.GetInt("NumSpells");
-    if (g_gameSettings.GetDifficulty() != HardDifficulty)
+    if (g_gameSettings.GetDifficulty() != DIFFICULTY_HARD)
         return hits;
     return static_cast<int>(std::ceil(items.GetFloat("SpellScaleHard") * hits));
 }

@@ -67,7 +67,7 @@ protected:
         Matrix44 wand = MatrixIdentity;
         wand.SetTranslation({ 0, 1, -10 });
         SpellCastParams params = { .m_caster = byHero ? Hero().m_handle : GDBHandle(),
-                                   .m_casterKind = byHero ? PLAYER_ON_FOOT : 20,
+                                   .m_casterKind = byHero ? PLAYER_ON_FOOT : NPC_GRIMCLOAK2,
                                    .m_side = byHero ? TargetCategory::Good : TargetCategory::Evil };
         params.m_aim.m_pLaunchMatrix = &wand;
         GDBHandle spell;

@@ -34,8 +34,7 @@ void CreateStimuli(LiveSpell& spell)
 
 bool LiveSpell::Matches(const GDBEntry& entry)
 {
-    return entry.m_subtype >= SPELL_KIND_TORPEX && entry.m_subtype <= SPELL_KIND_WARDLIGHT &&
-           entry.m_pfnTerminate == &TerminateSpell;
+    return IsSpellKind(entry.m_subtype) && entry.m_pfnTerminate == &TerminateSpell;
 }
 
 bool LiveSpell::QueryIncoming(IncomingSpell* result, const IncomingSpellQuery& query) const

@@ -3,8 +3,8 @@
 #include "Entity/ExplodingBrazier.h"
 #include "Entity/SpellCastingTarget.h"
 #include "Entity/Terrain.h"
+#include "GameDB/EntityKind.h"
 #include "MissionMgr/MissionMgr.h"
-#include "Npc/NPCType.h"
 #include "Player/Player.h"
 #include "SpellEffects.h"
 #include "Spells/AreaDamage.h"
@@ -30,11 +30,6 @@ int GetEntityKind(const GDBHandle& entity)
     int kind = -1;
     GameDB::GetData(&entity, nullptr, &kind);
     return kind;
-}
-
-bool IsHeroKind(int kind)
-{
-    return kind == PLAYER_ON_FOOT || kind == PLAYER_SIDECAR;
 }
 
 bool IsCharacter(const GDBHandle& entity)

@@ -11,7 +11,6 @@ inline bool IsSameEntity(const GDBHandle& a, const GDBHandle& b)
 }
 
 int GetEntityKind(const GDBHandle& entity); // -1 when it is gone
-bool IsHeroKind(int kind);                  // on foot or in the side car
 bool IsCharacter(const GDBHandle& entity);
 bool IsScenery(const GDBHandle& entity); // none, or terrain
 

@@ -30,11 +30,7 @@ namespace
 constexpr float Invisible = 0.0001f;
 static_assert(sizeof(LightTrackValues) == CeGameLink::LightDataSize);
 
-// Kinds of entity that packages may name, though this game makes none of them.
-constexpr int OtherCameraKind = 8;
-constexpr int OtherNpcKind = 21;
-
-constexpr int FollowedNpcKinds[] = { NPC_GRIMCLOAK2, OtherNpcKind, NPC_WRAITHEL, NPC_PATH_FOLLOW };
+constexpr int FollowedNpcKinds[] = { NPC_GRIMCLOAK2, NPC_OTHER, NPC_WRAITHEL, NPC_PATH_FOLLOW };
 
 template<class Entity>
 void* Find(const char* name)
@@ -81,7 +77,7 @@ void* FindTarget(CeGameLink& link)
     case CE_LINK_NEUTRAL_NPC:
         return FindOfKind(name, NPC_NEUTRAL);
     case CE_LINK_OTHER_CAMERA:
-        return FindOfKind(name, OtherCameraKind);
+        return FindOfKind(name, KIND_OTHER_CAMERA);
     case CE_LINK_HIT_BOX:
         return Find<HitBox>(name);
     case CE_LINK_FLYING_SOLDIER:

@@ -1,6 +1,7 @@
 #include "Game/Game.h"
 
 #include "Game/GameSettings.h"
+#include "GameUtils/Difficulty.h"
 #include "GameUtils/RowName.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerFlitstride.h"
@@ -79,8 +80,8 @@ void Game::WriteOptionsToScreen(CeScreen* screen)
     WriteSpeakerMode(screen);
 
     const bool isChallenge = MissionMgr::IsChallengeMode();
-    CeFrontEndMgr::SetScreenBool(screen, "NoAim", isChallenge || settings.m_difficulty == 2);
-    CeFrontEndMgr::SetScreenBool(screen, "NoLock", isChallenge || settings.m_difficulty != 0);
+    CeFrontEndMgr::SetScreenBool(screen, "NoAim", isChallenge || settings.m_difficulty == DIFFICULTY_HARD);
+    CeFrontEndMgr::SetScreenBool(screen, "NoLock", isChallenge || settings.m_difficulty != DIFFICULTY_EASY);
     CeFrontEndMgr::SetScreenBool(screen, "RemoveInvert", false);
 
     const Player* player = PlayerMgr::GetFirstPlayer();

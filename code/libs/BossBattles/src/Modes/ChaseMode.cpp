@@ -3,6 +3,7 @@
 #include "Entity/GameEffect.h"
 #include "Game/GameSettings.h"
 #include "GameSys/GameTimer.h"
+#include "GameUtils/Difficulty.h"
 #include "LevelMgr/LevelMgr.h"
 #include "Physics/PhysObj.h"
 #include "Player/PlayerMgr.h"
@@ -16,7 +17,6 @@
 namespace
 {
 constexpr float CloudMass = 1000;
-constexpr int HardestLevel = 2;
 
 template<class Use>
 void ForEachText(const BossSettings& settings, const char* key, Use use)
@@ -149,7 +149,7 @@ float PursuitMode::GetFloatByLevel(const BossSettings& settings, const char* key
 {
     char hardKey[32];
     snprintf(hardKey, sizeof hardKey, "Hard%s", key);
-    return settings.GetFloat(g_gameSettings.GetDifficulty() == HardestLevel ? hardKey : key);
+    return settings.GetFloat(g_gameSettings.GetDifficulty() == DIFFICULTY_HARD ? hardKey : key);
 }
 
 bool PursuitMode::FollowHero()

@@ -14,6 +14,7 @@
 #include "Game/GameSettings.h"
 #include "GameAudio/MusicConductor.h"
 #include "GameSys/GameTimer.h"
+#include "GameUtils/Difficulty.h"
 #include "GameUtils/OnScreenText.h"
 #include "MissionMgr/MissionMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"
@@ -32,7 +33,6 @@ namespace
 {
 constexpr char MissionName[] = "mis_4_b_kestrin";
 constexpr int IntroAchievement = 24;
-constexpr int Hard = 2; // of the difficulties
 constexpr float HardHealth = 1.1f;
 constexpr float DefeatShown = -100000; // the mission waits for this health
 constexpr int MostSkippedFlights = 3;
@@ -264,7 +264,7 @@ void ModeKestrinVsThornquistStage1::Enter(const BossSettings& settings)
     m_triesLocation = m_startsSequence = m_mustFly = m_isBeaten = m_hasFledBeaten = false;
 
     BossEntity& boss = *m_pContext->m_pBoss;
-    if (g_gameSettings.GetDifficulty() == Hard)
+    if (g_gameSettings.GetDifficulty() == DIFFICULTY_HARD)
         boss.m_health *= HardHealth;
     m_healthMark = boss.m_health;
     if (Player* const hero = PlayerMgr::GetCurrentPlayer())

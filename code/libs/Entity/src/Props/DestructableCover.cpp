@@ -8,6 +8,7 @@
 #include "Game/GameSettings.h"
 #include "GameDB/EntityRef.h"
 #include "GameSys/GameTimer.h"
+#include "GameUtils/Difficulty.h"
 #include "GameUtils/GameGeometry.h"
 #include "GameUtils/GameUtils.h"
 #include "InteractionMgr/InteractionMgr.h"
@@ -458,7 +459,9 @@ void ProcessHits(void* owner)
 bool DestructableCover::Create(const NamedData* node, GDBHandle* out)
 {
     const int difficulty = g_gameSettings.GetDifficulty();
-    if (!node->GetBool(difficulty == 0 ? "EasyActive" : difficulty == 1 ? "MediumActive" : "HardActive"))
+    if (!node->GetBool(difficulty == DIFFICULTY_EASY     ? "EasyActive"
+                       : difficulty == DIFFICULTY_MEDIUM ? "MediumActive"
+                                                         : "HardActive"))
         return false;
 
     DestructableCover* const cover = AllocEntity<DestructableCover>("Entity:DestructableCover");

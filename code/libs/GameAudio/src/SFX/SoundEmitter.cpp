@@ -205,7 +205,7 @@ void ReadModel(SoundEmitter& emitter, const NamedData& node)
 bool SoundEmitterMgr::CreateEmitter(const NamedData* node, GDBHandle* out)
 {
     SoundEmitter* const emitter = AllocEntity<SoundEmitter>("Entity:SoundEmitter");
-    EntityFactory::AddEntity(node, emitter, &emitter->m_handle, EntityKind, Terminate);
+    EntityFactory::AddEntity(node, emitter, &emitter->m_handle, Kind, Terminate);
     emitter->m_type = ReadType(*node);
     ReadPlace(*emitter, *node);
 

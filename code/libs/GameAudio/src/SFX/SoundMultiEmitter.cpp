@@ -82,7 +82,7 @@ bool SoundEmitterMgr::CreateMultiEmitter(const NamedData* node, GDBHandle* out)
     SoundMultiEmitter* const emitter = AllocEntity<SoundMultiEmitter>("Entity:SoundMultiEmitter");
     emitter->m_group = static_cast<std::uint32_t>(std::ranges::min_element(s_groupSizes) - s_groupSizes);
     ++s_groupSizes[emitter->m_group];
-    EntityFactory::AddEntity(node, emitter, &emitter->m_handle, EntityKind, Terminate);
+    EntityFactory::AddEntity(node, emitter, &emitter->m_handle, Kind, Terminate);
 
     emitter->m_name = node->GetText("Name");
     AK::SoundEngine::RegisterGameObj(emitter->m_handle.m_id, emitter->m_name.GetText());

@@ -9,6 +9,7 @@
 #include "Entity/DestructableCover.h"
 #include "Entity/LUTControl.h"
 #include "Game/GameSettings.h"
+#include "GameUtils/Difficulty.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/Mission.h"
 #include "MissionMgr/MissionMgr.h"
@@ -449,9 +450,10 @@ std::span<const char* const> GetMalgrithHints(void*)
 bool AllowsAnimation(const NameKey& name)
 {
     const int difficulty = g_gameSettings.GetDifficulty();
-    if (difficulty == 0)
+    if (difficulty == DIFFICULTY_EASY)
         return MissionMgr::GetStumbleBlend(name) < 0;
-    return s_chase.m_pKind != &Corwen || difficulty != 1 || (name != "StumbleLeft" && name != "StumbleRight");
+    return s_chase.m_pKind != &Corwen || difficulty != DIFFICULTY_MEDIUM ||
+           (name != "StumbleLeft" && name != "StumbleRight");
 }
 
 bool Query(void*, const EventRecord& query)

@@ -18,7 +18,6 @@
 namespace
 {
 constexpr int MaxSalvo = 4;
-constexpr int MortarKind = 37; // the sender type of the fire's hits
 
 float Now()
 {
@@ -176,7 +175,7 @@ void CourtyardMortarScript::StrikeHero() const
     HitMessage hit;
     hit.m_bodyDamage = hit.m_headDamage = 1000;
     hit.m_shieldDamage = 5000;
-    hit.m_senderType = MortarKind;
+    hit.m_senderType = NPC_MORTAR;
     hit.m_senderSide = TargetCategory::Wild;
     hit.m_spellType = SPELL_MELEE;
     EventSys::Send(&hero->m_handle, &hit);
@@ -200,7 +199,7 @@ void CourtyardMortarScript::FireNext()
     if (SpellsMgr::CastThrownPotion(
             &shot.m_shell, SpellsMgr::FindSpellData("VolatileFlask_CourtyardMortar", SPELL_VOLATILE_FLASK),
             { .m_caster = hero->m_handle,
-              .m_casterKind = MortarKind,
+              .m_casterKind = NPC_MORTAR,
               .m_side = TargetCategory::Wild,
               .m_aim = { &source, &source, &direction, &aim },
               .m_throwSpeed = FLT_MAX,

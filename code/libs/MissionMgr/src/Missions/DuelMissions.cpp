@@ -1,6 +1,7 @@
 // Four duels without states: the boss and the level data fight them, and complete the mission.
 #include "BossBattles/BossEntity.h"
 #include "Game/GameSettings.h"
+#include "GameUtils/Difficulty.h"
 #include "MissionMgr/Mission.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Npc/Grimcloak2.h"
@@ -52,7 +53,8 @@ void Update10C(void* owner)
     constexpr float SquadTime = 3;
     BossEntity* const gorvath = EntityRef<BossEntity>::Find("Gorvath").Get();
     if (gorvath && s_duel.m_time.GetSeconds() > SquadTime && !std::exchange(s_duel.m_isSetUp, true))
-        gorvath->SetSquadType(g_gameSettings.GetDifficulty() == 2 ? GC2_TYPE_ELITE_COVER : GC2_TYPE_COVER);
+        gorvath->SetSquadType(g_gameSettings.GetDifficulty() == DIFFICULTY_HARD ? GC2_TYPE_ELITE_COVER
+                                                                                : GC2_TYPE_COVER);
     if (s_duel.m_time.GetSeconds() < FadeSeconds)
         FadeIn(3);
     MissionCommon::Update(owner);

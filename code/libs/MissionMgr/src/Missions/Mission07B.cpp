@@ -5,6 +5,7 @@
 #include "Entity/Spawner2.h"
 #include "Game/GameSettings.h"
 #include "GameAudio/DialogueController.h"
+#include "GameUtils/Difficulty.h"
 #include "GameUtils/GameUtils.h"
 #include "GameUtils/OnScreenText.h"
 #include "LevelMgr/LevelMgr.h"
@@ -191,7 +192,7 @@ constexpr MissionEventEntry Events[] = {
 void ReadHealthList()
 {
     constexpr float Usual = 300;
-    const float scale = g_gameSettings.GetDifficulty() == 2 ? 2.5f : 1;
+    const float scale = g_gameSettings.GetDifficulty() == DIFFICULTY_HARD ? 2.5f : 1;
     const NamedData* const node = LevelMgr::FindActiveNamedData("M7b_DallinHealthList");
     const bool isList = node && node->StringEquals("Type", "HealthList");
     float last = 0;
@@ -259,7 +260,7 @@ bool WatchHealth()
             return false;
         }
         const float maximum = s_mission.m_maxHealth[s_mission.m_areaIndex];
-        const float regeneration = g_gameSettings.GetDifficulty() == 2 ? 50 : 20; // per second
+        const float regeneration = g_gameSettings.GetDifficulty() == DIFFICULTY_HARD ? 50 : 20; // per second
         CallForHelp(*dallin, maximum);
         dallin->m_health = std::min(dallin->m_health + regeneration * g_gameClock.m_stepSeconds, maximum);
     }

@@ -2,6 +2,7 @@
 #include "Game/GameSettings.h"
 #include "GameAudio/DialogueController.h"
 #include "GameSys/Input.h"
+#include "GameUtils/Difficulty.h"
 #include "GameUtils/OnScreenText.h"
 #include "MissionGR.h"
 #include "MissionMgr/MissionMgr.h"
@@ -243,7 +244,8 @@ int StateEntry(void*, std::int32_t phase)
 
 void OfferLockOn()
 {
-    if (g_gameSettings.GetDifficulty() == 0 && Input::GetLastDevice() == InputDevice::KeyboardAndMouse)
+    if (g_gameSettings.GetDifficulty() == DIFFICULTY_EASY &&
+        Input::GetLastDevice() == InputDevice::KeyboardAndMouse)
         if (CeScreen* const screen = CeFrontEndMgr::FindScreen("SELECT_SCN"))
             CeFrontEndMgr::DisplayScreen(screen, 0);
 }

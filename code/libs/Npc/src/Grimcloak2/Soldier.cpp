@@ -8,6 +8,7 @@
 #include "GameAudio/AudioDataLoader.h"
 #include "GameAudio/GameAudio.h"
 #include "GameSys/GameTimer.h"
+#include "GameUtils/Difficulty.h"
 #include "GameUtils/GameUtils.h"
 #include "GameUtils/LegIK.h"
 #include "LevelMgr/LevelMgr.h"
@@ -109,8 +110,7 @@ SpellType ReadScriptedSpell(const NamedData& settings)
 // On the hardest level he may have settings of their own, but keeps his place, his voice and his arrival.
 const NamedData& FindSettings(const NamedData& node)
 {
-    constexpr int Hard = 2;
-    const NamedData* const settings = g_gameSettings.GetDifficulty() == Hard
+    const NamedData* const settings = g_gameSettings.GetDifficulty() == DIFFICULTY_HARD
                                           ? LevelMgr::FindActiveNamedData(node.GetText("HardModeTemplate"))
                                           : nullptr;
     return settings ? *settings : node;

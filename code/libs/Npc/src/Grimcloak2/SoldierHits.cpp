@@ -169,7 +169,8 @@ bool FallsFromBalcony(const Soldier& soldier)
 
 KnockOutReason ChooseReason(const Soldier& soldier, const HitMessage& hit, bool fallsFromBalcony)
 {
-    constexpr std::int32_t NobodyTypes[] = { 102, -1 }; // senders of blasts without an owner
+    // Senders of blasts without an owner.
+    constexpr std::int32_t NobodyTypes[] = { KIND_EXPLODING_BRAZIER, -1 };
     constexpr float SameFrame = 0.01f;
     if (RisesAgain(soldier))
         return hit.m_mode == HIT_AREA ? KnockOutReason::FriendKnockedDown : KnockOutReason::FriendDown;
