@@ -53,7 +53,8 @@ struct SensorInputCounts
 };
 
 // The noises and sights that NPCs notice, each a resource of the database. Every location starts with it
-// switched off: nothing is made, changed or found then, and outputs stay untouched. A handle that names no
+// switched off, and nothing in the game switches it on: the hero, spells and regions report to it in vain.
+// Nothing is made, changed or found then, and outputs stay untouched. A handle that names no
 // input of the right kind is ignored. Main thread only.
 class SensorInputMgr
 {

@@ -76,8 +76,10 @@ public:
     static AkPlayingID PostEventByName(const char* name, AudioObjectId object = GetGlobalObject());
     static AkPlayingID PostEventWithCallback(AudioCallbackRecord* record, AudioObjectId object,
                                              AkUniqueID event);
-    static AkPlayingID PostEventById(AkUniqueID event); // on the global object
-    static AkUniqueID GetLastEvent();                   // that PostEventById posted
+    // On the global object. It is remembered as the state of the game's mix, which is posted again when a
+    // scene ends: any other sound goes by PostEventWithCallback.
+    static AkPlayingID PostEventById(AkUniqueID event);
+    static AkUniqueID GetLastEvent(); // that PostEventById posted
     static void StopEvent(AkUniqueID event, AudioObjectId object, AkTimeMs fade = 0);
 
     static void SetRTPCValue(AudioObjectId object, AkUniqueID parameter, float value);

@@ -93,7 +93,6 @@ public:
     // ---- Aiming
 
     static GDBHandle GetAimedEntity(); // under the reticule
-    static int GetAimedEntityType();   // its kind; -1 for none, and for what is no entity
     static GDBHandle GetLockOnTarget();
     static void SetMultiTargetCount(int count); // of the slowing spell, for its reticule
 

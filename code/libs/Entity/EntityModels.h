@@ -27,7 +27,8 @@ struct EntityModels
     void EnterCell(int cell, const Matrix44& transform);
     void SetModelTransform(const Matrix44& transform);
     void Talk(const char* facsAnim, int track = 0); // until called with null: the mouth rests
-    void SetVisible(bool visible);                  // an animation that is not seen stands still
+    // An animation that is not seen stands still, and its bones give wrong places.
+    void SetVisible(bool visible);
     // For a camera that has come too near. It never shows what SetVisible hides.
     void SetCameraVisible(bool visible);
 

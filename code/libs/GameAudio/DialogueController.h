@@ -84,7 +84,6 @@ public:
     static AkUniqueID GetSpeakerVoice(const GDBHandle* handle); // 0 when it is not registered
 
     static bool IsRunning();
-    static bool IsScriptedLineUnderWay();
     // The kind, or DIALOGUE_NONE. The name, which may be null, is filled for a scripted one.
     static std::int32_t GetCurrentRequest(NameKey* nameOut);
     static bool IsSpeaking(const GDBHandle* handle); // or has a line in the scripted dialogue that runs

@@ -13,7 +13,6 @@ public:
     static void Reset(); // nothing plays, nothing is requested
 
     static void LoadBank(bool asynchronous = true); // once, until it is unloaded
-    static bool IsBankRequested();
     static bool IsBankLoaded();
     static void UnloadBank(); // stops the music first; nothing unless the bank was requested
 

@@ -134,6 +134,7 @@ public:
     static void* GetData(const GDBHandle* handle, GDBResType* typeOut = nullptr, int* subtypeOut = nullptr);
     static GDBEntry* GetEntry(const GDBHandle* handle);
     static const char* GetName(const GDBHandle* handle); // the full name
+    // The identity for what never entered a portal cell.
     static bool GetTransform(const GDBHandle* handle, Matrix44* out);
 
     // Asks the owner, by its terminate callback, to let go of the resource; nothing without a callback.

@@ -40,7 +40,6 @@ public:
     // Of the file read last; empty without one.
     static const char* GetSavedLocation();
     static const char* GetSavedMission();
-    static const char* GetSavedStoryNode();
 
     // For the messages to the player.
     static bool IsSaveOff();

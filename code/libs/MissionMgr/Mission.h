@@ -81,5 +81,5 @@ public:
 
     // Nothing without such a locator.
     static void MoveToCoverAtLocator(Grimcloak2* soldier, const NameKey& locator);
-    static void MoveToLocator(const NameKey& locator, Grimcloak2* soldier); // a scripted one only
+    static void MoveToLocator(const NameKey& locator, Grimcloak2* soldier); // our scripts use SendTo
 };

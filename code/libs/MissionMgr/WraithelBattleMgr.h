@@ -27,9 +27,10 @@ struct WraithelTarget
     const WraithelTargetCallbacks* m_pCallbacks;
 };
 
-// Stands between the hero and the Wraithels: which one his spell holds, and which one is upon him. Handles
-// and callbacks stay with their owners, who take them back before they go. Main thread, or the loading thread
-// while a location is loaded.
+// Stands between the hero and the Wraithels: which one his spell holds, and which one is upon him. No
+// Wraithel of the game enters itself as a target, so there is never one to be found. Handles and callbacks
+// stay with their owners, who take them back before they go. Main thread, or the loading thread while a
+// location is loaded.
 class WraithelBattleMgr
 {
 public:

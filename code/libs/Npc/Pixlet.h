@@ -107,7 +107,6 @@ private:
     bool IsInReach() const;
     bool PlanToAttackPoint();
     Vec3 ComputeFacing() const;
-    void Halt();
 
     struct
     {

@@ -30,7 +30,7 @@ struct RenderSettings
     std::uint32_t m_clearColour = 0xFF000000;      // ARGB
     Vec4 m_keyLightDir = { 0.707f, 0.707f, 0, 0 }; // towards the light
     Vec4 m_keyLightColour = { 0.5f, 0.5f, 0.5f, 1 };
-    Vec4 m_ambientColour = {};
+    Vec4 m_ambientColour = {}; // read, but nothing is drawn with it
     Vec4 m_rimKonst = {};
     Vec4 m_rimLightColour = { 0.5f, 0.5f, 0.5f, 1 };
     Vec4 m_iblColour = { 1, 1, 1, 1 };
@@ -49,7 +49,7 @@ struct RenderSettings
     std::int32_t m_clothFlap = 0;
     // The first: how far lights are drawn, and beyond which meshes take the simple lighting.
     Vec4 m_lodScales = { 1000, 1000, 1, 1 };
-    float m_mipMapBias = -1;
+    float m_mipMapBias = -1; // read, but nothing is drawn with it
 
     bool m_renderWorld = true;
     bool m_lab = true; // lights are gathered in a pass of their own before the main one

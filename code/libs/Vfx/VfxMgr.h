@@ -29,7 +29,6 @@ class VfxMgr
 public:
     static void Init();
     static void Term();
-    static const PfxSystem& GetSystem(); // its counts; while the thread is idle
 
     // The frame, in this order, while the thread is idle.
 

@@ -72,7 +72,6 @@ namespace Gfx
 // False when the game runs already: its window is then in front. Fatal when no window can be made.
 bool InitWindow(HINSTANCE instance, const char* commandLine, int showCommand);
 HWND GetWindow();
-bool HasFocus();
 bool HasQuit(); // from the message pump that found the window closed
 
 // The device and everything that lives as long as it does. Fatal when there is no device to be had.

@@ -155,11 +155,6 @@ GDBHandle CameraMgr::GetAimedEntity()
     return g_aiming.m_aimedEntity;
 }
 
-int CameraMgr::GetAimedEntityType()
-{
-    return g_aiming.m_aimedEntityType;
-}
-
 GDBHandle CameraMgr::GetLockOnTarget()
 {
     return g_aiming.m_lockOn.m_target;

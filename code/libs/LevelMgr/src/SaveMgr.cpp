@@ -307,11 +307,6 @@ const char* SaveMgr::GetSavedMission()
     return s_data ? s_data->m_working.m_header.m_mission : "";
 }
 
-const char* SaveMgr::GetSavedStoryNode()
-{
-    return s_data ? s_data->m_working.m_header.m_storyNode : "";
-}
-
 bool SaveMgr::IsSaveOff()
 {
     return s_data && SaveFile::s_off;

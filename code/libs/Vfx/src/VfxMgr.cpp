@@ -104,11 +104,6 @@ void VfxMgr::Term()
     VfxCommands::Term();
 }
 
-const PfxSystem& VfxMgr::GetSystem()
-{
-    return s_system;
-}
-
 void VfxMgr::SetViewMatrices(const Matrix44& camera, const Matrix44& view, const Matrix44& projection)
 {
     Pfx::SetViewMatrices(camera, view, projection);

@@ -90,11 +90,6 @@ bool Gfx::HasQuit()
     return s_quit;
 }
 
-bool Gfx::HasFocus()
-{
-    return s_hasFocus;
-}
-
 void Gfx::SetWindowDestroyCallback(void (*callback)())
 {
     s_pfnDestroyed = callback;

@@ -421,11 +421,6 @@ bool DialogueController::IsRunning()
     return s_state != DialogueState::Idle;
 }
 
-bool DialogueController::IsScriptedLineUnderWay()
-{
-    return s_scripted.GetCurrentActor() != nullptr;
-}
-
 std::int32_t DialogueController::GetCurrentRequest(NameKey* nameOut)
 {
     const DialogueRequest* const request = s_queue.GetFirst();

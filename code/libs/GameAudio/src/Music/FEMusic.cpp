@@ -45,11 +45,6 @@ void FEMusic::LoadBank(bool asynchronous)
         OnBankLoaded(Bank, result, pool, nullptr);
 }
 
-bool FEMusic::IsBankRequested()
-{
-    return s_isBankRequested;
-}
-
 bool FEMusic::IsBankLoaded()
 {
     return s_isBankLoaded;

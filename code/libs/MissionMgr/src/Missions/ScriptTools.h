@@ -98,6 +98,7 @@ void HideReticule(); // of a chase in which he can aim
 bool PlayScreenMovie(const char* movie, bool keepRunning = false);
 bool IsScreenMovieDone(const char* movie); // also true for one that is missing
 bool HasMovieFinished(const char* movie);  // it is there, and rests
+// Particles and flares alone; the picture stays.
 void FadeOut(float seconds);
 void FadeIn(float seconds);
 

@@ -80,7 +80,8 @@ struct AnimPhysObjControlRegion : BaseRegion
 
     NameKey m_objectName;
     EntityRef<AnimPhysObj> m_object;
-    float m_radiusToCheck = 0; // anything perceived so near the object keeps it open
+    // Anything perceived so near the object keeps it open; but SensorInputMgr is switched off.
+    float m_radiusToCheck = 0;
     bool m_active = false;
     float m_lastActiveTime = 0;
 
