@@ -128,8 +128,6 @@ void RenderMgr::OnTextureUnload(GDBResType, const char* name, void* data, int)
     RenderMgrComms::ForgetTexture(texture);
     if (texture == GetSettings().m_pShadowNoise)
         GetSettings().m_pShadowNoise = nullptr;
-    if (GfxTexture*& vignette = GetSettings().m_lensVignettes[0].m_pTexture; vignette == texture)
-        vignette = nullptr;
     ReleaseTexture(texture);
     GameDB::Remove(&texture->m_handle);
 }

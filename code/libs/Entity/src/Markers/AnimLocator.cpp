@@ -2,7 +2,7 @@
 
 #include "Entity/AnimLocatorMgr.h"
 #include "Entity/EntityRecord.h"
-#include "GameUtils/LegIK.h"
+#include "GameUtils/GameGeometry.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 
 static PooledList<AnimLocator*> s_lstLocators;
@@ -52,5 +52,5 @@ bool AnimLocator::Create(const NamedData* node, GDBHandle* out)
 void AnimLocator::SetTransform(const Matrix44& matrix, std::int32_t trackValue)
 {
     m_trackValue = trackValue;
-    m_worldMatrix = GetPoseFrame(matrix);
+    m_worldMatrix = TurnHalfRound(matrix);
 }

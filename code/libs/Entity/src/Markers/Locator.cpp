@@ -1,7 +1,7 @@
 #include "Entity/Locator.h"
 
 #include "Entity/EntityRecord.h"
-#include "GameUtils/LegIK.h"
+#include "GameUtils/GameGeometry.h"
 #include "Physics/SpPortalMgr.h"
 
 static void LiveEdit(void* owner, NamedData* node)
@@ -16,7 +16,7 @@ bool Locator::Create(const NamedData* node, GDBHandle* out)
     Locator* const locator = AllocEntity<Locator>("Entity:Locator");
     locator->m_name = node->GetStringOrNull("Name");
     EntityFactory::AddEntity(node, locator, &locator->m_handle, Kind, TerminatePlainEntity<Locator>);
-    locator->m_worldMatrix = GetPoseFrame(ReadPlacement(*node));
+    locator->m_worldMatrix = TurnHalfRound(ReadPlacement(*node));
     locator->m_callbacks.m_pfnLiveEdit = LiveEdit;
     SpPortalMgr::UpdateObject(&locator->m_handle, locator->m_worldMatrix);
     return FinishEntity(locator, out);

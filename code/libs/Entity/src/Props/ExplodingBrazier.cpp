@@ -21,7 +21,6 @@
 namespace
 {
 constexpr float PickupDelay = 0.1f;
-constexpr int SpellEventHit = 0;
 
 GDBHandle CreateEffect(const ExplodingBrazier& brazier, const char* key)
 {
@@ -74,7 +73,7 @@ void Explode(ExplodingBrazier& brazier, SpellType spell)
 
     ++PlayerStats::Get().m_braziersExploded;
     if (MissionMgr::IsChallengeMode())
-        MissionMgr::CountSpellEvent(SpellEventHit, spell);
+        MissionMgr::CountSpellEvent(SPELL_EVENT_HIT, spell);
     ApplyAreaDamage({ .m_centre = brazier.m_matrix.GetTranslation(),
                       .m_radius = brazier.m_burstRadius,
                       .m_coreRadius = brazier.m_burstRadius,

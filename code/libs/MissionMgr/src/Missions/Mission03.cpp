@@ -62,12 +62,6 @@ void SetState(int state)
     s_mission.m_states.SetState(state);
 }
 
-void SetHeroCasts(bool on)
-{
-    if (Player* const hero = PlayerMgr::GetCurrentPlayer())
-        hero->m_permissions.m_cast = on;
-}
-
 void TeachDisarming()
 {
     if (Player* const hero = PlayerMgr::GetCurrentPlayer())

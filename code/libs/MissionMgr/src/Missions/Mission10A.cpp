@@ -73,12 +73,6 @@ void RestoreClock()
         ResetTimeScale(0);
 }
 
-void OpenJoins(std::initializer_list<const char*> joins, bool open)
-{
-    for (const char* join : joins)
-        SetNavJoinState(open, join);
-}
-
 void SendAlong(Grimcloak2* soldier, const char* path, float offset, bool backsAway)
 {
     SendAlongPath(

@@ -62,12 +62,6 @@ Grimcloak2* GetVelmira()
     return s_mission.m_companions.m_velmira.Get();
 }
 
-void OpenJoins(std::initializer_list<const char*> joins, bool open)
-{
-    for (const char* join : joins)
-        SetNavJoinState(open, join);
-}
-
 void LookAtHero(Grimcloak2* companion)
 {
     const Player* const hero = PlayerMgr::GetCurrentPlayer();

@@ -47,12 +47,6 @@ struct Mission11Record : MissionRecord
 };
 Mission11Record s_mission;
 
-void SetHeroCasts(bool on)
-{
-    if (Player* const hero = PlayerMgr::GetCurrentPlayer())
-        hero->m_permissions.m_cast = on;
-}
-
 int GetKillCount()
 {
     const Player* const hero = PlayerMgr::GetCurrentPlayer();

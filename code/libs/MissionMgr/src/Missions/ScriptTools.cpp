@@ -78,6 +78,12 @@ void StopPlacedEffect(const char* name)
         effect->Stop(true);
 }
 
+void OpenJoins(std::initializer_list<const char*> joins, bool open)
+{
+    for (const char* join : joins)
+        SetNavJoinState(open, join);
+}
+
 void OpenDoor(const char* name)
 {
     if (AnimPhysObj* const door = EntityRef<AnimPhysObj>::Find(name).Get())
@@ -245,6 +251,12 @@ bool IsLocatorOnScreen(const char* locator, float width, float height)
 {
     Vec3 position;
     return GetLocatorPosition(locator, &position) && IsPointOnScreen(position, width, height);
+}
+
+void SetHeroCasts(bool on)
+{
+    if (Player* const hero = PlayerMgr::GetCurrentPlayer())
+        hero->m_permissions.m_cast = on;
 }
 
 void HideReticule()

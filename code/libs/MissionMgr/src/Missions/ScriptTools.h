@@ -54,6 +54,7 @@ void CloseDoor(const char* door);
 void MoveLid(const char* door, bool open); // whatever its state
 bool IsDoorOpen(const char* door);         // false without it
 bool IsHackDoorDone(const char* hackDoor);
+void OpenJoins(std::initializer_list<const char*> joins, bool open); // between grids of the navigation
 
 // The hero is in that region. The next also counts one who has been there and left, the third ends the
 // region when it is true, so that the script acts once.
@@ -92,6 +93,7 @@ void KillSpawners(std::initializer_list<const char*> spawners);
 // By the share of half the screen's width and height that counts, from its middle.
 bool IsPointOnScreen(const Vec3& point, float width, float height);
 bool IsLocatorOnScreen(const char* locator, float width, float height);
+void SetHeroCasts(bool on);
 void HideReticule(); // of a chase in which he can aim
 
 // Once, in game time. False without such a movie, and with `keepRunning` while it plays.

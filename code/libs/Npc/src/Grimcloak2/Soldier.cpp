@@ -29,7 +29,6 @@ namespace
 {
 constexpr float AgentRadius = 0.75f;
 constexpr float Spacing = 1; // of squads and steering
-constexpr Vec3 BodySize = { 0.1f, 0.4f, 0 };
 constexpr std::uint32_t BodyMask =
     COLLISION_NOT_GROUND | COLLISION_NOT_WALL | COLLISION_CHARACTER | COLLISION_NOT_COVER;
 constexpr char Idling[] = "animation/ingame/aldren/facial/ga_aldren_generic_idle"; // the face of friends

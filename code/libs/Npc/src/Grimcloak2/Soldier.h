@@ -44,6 +44,9 @@ enum class FlitstrideKind : std::int32_t
     LandFromScripted,
 };
 
+constexpr float MeleeReach = 1.5f;
+constexpr Vec3 BodySize = { 0.1f, 0.4f, 0 }; // of one who stands
+
 // The whole record of a soldier: what others see of him, and what only this folder does. Times are the game
 // clock's: unscaled where he acts and shoots, scaled where he comes, falls and goes.
 struct Soldier : Grimcloak2

@@ -17,8 +17,6 @@ namespace
 {
 using Movement = GrimcloakMoveTree;
 
-constexpr float MeleeReach = 1.5f;
-
 float Now()
 {
     return g_gameClock.m_totalSeconds;

@@ -16,7 +16,6 @@ namespace
 {
 constexpr float SearchRadius = 10;
 constexpr float CloseRange = 3;
-constexpr float MeleeReach = 1.5f;
 constexpr float ShieldSeconds = 4.5f;
 
 float Now()

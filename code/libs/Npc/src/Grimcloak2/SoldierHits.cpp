@@ -27,7 +27,6 @@ constexpr char Moan[] = "SML";
 constexpr char Cry[] = "LRG";
 constexpr char LastCry[] = "DEATH";
 
-constexpr Vec3 BodySize = { 0.1f, 0.4f, 0 };
 constexpr Vec3 FallingBodySize = { 0.1f, 0.7f, 0 };
 constexpr Vec3 StaggeringBodySize = { 0.1f, 0.6f, 0 };
 
