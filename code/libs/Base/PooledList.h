@@ -11,7 +11,8 @@
 // adding and removing costs nothing once the list has reached its size. A new node holds whatever the last
 // user left in it. Not locked: the owner guards it.
 //
-// A loop over the list may remove the payload it stands on.
+// A loop over the list may remove the payload it stands on. Removing the next one ends the program: where a
+// callback may do that, look for the next payload anew each time.
 template<class T>
 class PooledList
 {
@@ -36,6 +37,8 @@ public:
         Iterator& operator++()
         {
             m_pLink = m_pNext;
+            if (!m_pLink->prev)
+                FATAL("PooledList: the next node was removed during a loop.\n");
             m_pNext = m_pLink->next;
             return *this;
         }
@@ -98,6 +101,7 @@ public:
     void Release(Node* node)
     {
         node->next = m_pFree;
+        node->prev = nullptr; // tells a loop that has yet to come here
         m_pFree = node;
         ++m_freeCount;
     }
@@ -137,6 +141,8 @@ public:
     {
         if (m_usedCount == 0)
             return;
+        for (Link* link = m_used.head.next; link != &m_used.tail; link = link->next)
+            link->prev = nullptr;
         m_used.tail.prev->next = m_pFree;
         m_pFree = static_cast<Node*>(m_used.head.next);
         m_freeCount += m_usedCount;

@@ -1,5 +1,6 @@
 #include "Base/HashDict.h"
 #include "Base/PooledList.h"
+#include "tests/support/TestSupport.h"
 
 #include <gtest/gtest.h>
 #include <vector>
@@ -54,6 +55,13 @@ TEST(PooledList, SortsAndBearsRemovalInALoop)
         if (value % 2)
             list.Remove(&value);
     EXPECT_EQ(ToVector(list), (std::vector{ 12, 14, 32, 50, 60 }));
+
+    const auto removeNext = [&]
+    {
+        for (int& value : list)
+            list.Remove(list.GetNext(&value));
+    };
+    EXPECT_FATAL(removeNext(), "PooledList: the next node was removed during a loop.\n");
     list.Reset();
 }
 
