@@ -1,8 +1,8 @@
 #include "tests/scene/SceneTest.h"
 
-#include "Game/GameSettings.h"
 #include "Game/RunApplication.h"
 #include "GameAudio/MusicConductor.h"
+#include "GameUtils/GameSettings.h"
 #include "Player/PlayerStats.h"
 #include "tests/scene/Pretend.h"
 

@@ -1,4 +1,4 @@
-#include "Game/StaticTables.h"
+#include "Game/StartUp.h"
 
 #include "AI/Squad.h"
 #include "BossBattles/BossEntity.h"

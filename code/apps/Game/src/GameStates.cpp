@@ -2,7 +2,6 @@
 
 #include "Audio/AudioManager.h"
 #include "Game/FrontEnd.h"
-#include "Game/GameSettings.h"
 #include "Game/ListSelectScreen.h"
 #include "Game/MissionLogScreen.h"
 #include "Game/NewsScreen.h"
@@ -14,6 +13,7 @@
 #include "GameDB/NamedData.h"
 #include "GameSys/GameTimer.h"
 #include "GameSys/Input.h"
+#include "GameUtils/GameSettings.h"
 #include "GameUtils/GameUtils.h"
 #include "GameUtils/ItemList.h"
 #include "GameUtils/OnScreenText.h"

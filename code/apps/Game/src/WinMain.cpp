@@ -1,7 +1,8 @@
-#include "Game/Language.h"
 #include "Game/RunApplication.h"
-#include "Game/StaticTables.h"
+#include "Game/StartUp.h"
 #include "GameSys/SystemSettings.h"
+#include "GameUtils/Language.h"
+#include "GameUtils/StaticTables.h"
 #include "gfx/Gfx.h"
 
 #include <cstdlib>

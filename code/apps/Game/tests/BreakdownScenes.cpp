@@ -1,8 +1,8 @@
 // The sample game on a machine that lets it down.
 #include "Game/FrontEnd.h"
-#include "Game/GameSettings.h"
 #include "Game/tests/MenuSceneTest.h"
 #include "GameSys/GameTimer.h"
+#include "GameUtils/GameSettings.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerMgr.h"

@@ -1,7 +1,7 @@
 #include "Game/GameMenus.h"
 
 #include "Game/Game.h"
-#include "Game/GameSettings.h"
+#include "GameUtils/GameSettings.h"
 
 #include <gtest/gtest.h>
 

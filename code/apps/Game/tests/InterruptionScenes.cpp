@@ -1,9 +1,9 @@
 // Whatever is under way when a game is broken off, the next one begins as a fresh one does.
 #include "Audio/AudioManager.h"
 #include "Camera/CameraMgr.h"
-#include "Game/GameSettings.h"
 #include "GameSys/EngConfigMgr.h"
 #include "GameSys/GameTimer.h"
+#include "GameUtils/GameSettings.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MenuSceneTest.h"
 #include "MissionMgr/MissionMgr.h"

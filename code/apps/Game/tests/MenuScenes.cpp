@@ -1,6 +1,6 @@
 #include "Game/FrontEnd.h"
-#include "Game/GameSettings.h"
 #include "Game/SystemMessageBox.h"
+#include "GameUtils/GameSettings.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MenuSceneTest.h"
 #include "MissionMgr/MissionMgr.h"

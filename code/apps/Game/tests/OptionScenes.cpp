@@ -1,5 +1,5 @@
-#include "Game/GameSettings.h"
 #include "GameSys/EngConfigMgr.h"
+#include "GameUtils/GameSettings.h"
 #include "MenuSceneTest.h"
 #include "gfx/GfxScreenState.h"
 #include "tests/scene/Pretend.h"

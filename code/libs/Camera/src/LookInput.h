@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Game/GameSettings.h"
 #include "GameSys/Input.h"
+#include "GameUtils/GameSettings.h"
 
 // The right stick or the mouse, from -1 to 1, as the player's options have it.
 

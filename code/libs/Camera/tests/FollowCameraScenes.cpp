@@ -1,7 +1,7 @@
 #include "Camera/FollowCamera.h"
 #include "Camera/tests/CameraSceneTest.h"
-#include "Game/GameSettings.h"
 #include "GameUtils/Difficulty.h"
+#include "GameUtils/GameSettings.h"
 #include "Physics/PhysIntersect.h"
 #include "Physics/SpPortalMgr.h"
 #include "RenderMgr/RenderMgrModel.h"

@@ -3,7 +3,7 @@
 #include "Entity/Chest.h"
 #include "Entity/Pickup.h"
 #include "Game/FrontEnd.h"
-#include "Game/GameSettings.h"
+#include "GameUtils/GameSettings.h"
 #include "GameUtils/GameUtils.h"
 #include "InteractionMgr/InteractionMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"

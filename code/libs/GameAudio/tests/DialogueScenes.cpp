@@ -1,10 +1,10 @@
 #include "SoundSceneTest.h"
 
-#include "Game/GameSettings.h"
 #include "GameAudio/CompanionDialogueManager.h"
 #include "GameAudio/DialogueController.h"
 #include "GameAudio/MusicConductor.h"
 #include "GameAudio/Subtitles.h"
+#include "GameUtils/GameSettings.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerMgr.h"
 #include "ceFrontEnd/GameEventManager.h"

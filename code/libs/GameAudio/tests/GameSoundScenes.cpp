@@ -1,7 +1,7 @@
 #include "SoundSceneTest.h"
 
-#include "Game/GameSettings.h"
 #include "GameAudio/AudioDataLoader.h"
+#include "GameUtils/GameSettings.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "SampleData/Content/Locations.h"

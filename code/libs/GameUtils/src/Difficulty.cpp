@@ -1,7 +1,7 @@
 #include "GameUtils/Difficulty.h"
 
-#include "Game/GameSettings.h"
 #include "GameDB/NamedData.h"
+#include "GameUtils/GameSettings.h"
 #include "LevelMgr/LevelMgr.h"
 
 #include <algorithm>

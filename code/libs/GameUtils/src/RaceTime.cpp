@@ -1,6 +1,6 @@
 #include "GameUtils/RaceTime.h"
 
-#include "Game/Language.h"
+#include "GameUtils/Language.h"
 
 #include <cstdio>
 #include <cstdlib>

@@ -1,7 +1,7 @@
-#include "Game/GameSettings.h"
 #include "GameUtils/DebugShapes.h"
 #include "GameUtils/Difficulty.h"
 #include "GameUtils/GameGeometry.h"
+#include "GameUtils/GameSettings.h"
 #include "GameUtils/GameUtils.h"
 #include "Physics/Intersect.h"
 #include "Player/tests/HeroSceneTest.h"

@@ -2,8 +2,8 @@
 
 #include "Base/Utils.h"
 #include "Base/Windows.h"
-#include "Game/GameSettings.h"
-#include "Game/Language.h"
+#include "GameUtils/GameSettings.h"
+#include "GameUtils/Language.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/ChallengeMgr.h"
 #include "MissionMgr/MissionMgr.h"

@@ -3,8 +3,8 @@
 #include "Base/FileMgr.h"
 #include "Base/MemMgr.h"
 #include "Base/SysMgr.h"
-#include "Game/GameSettings.h"
-#include "Game/Language.h"
+#include "GameUtils/GameSettings.h"
+#include "GameUtils/Language.h"
 #include "LevelMgr/src/SaveFile.h"
 #include "tests/support/TestFolder.h"
 

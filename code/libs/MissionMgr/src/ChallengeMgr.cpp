@@ -2,8 +2,8 @@
 
 #include "Base/Utils.h"
 #include "Game/Game.h"
-#include "Game/StaticTables.h"
 #include "GameUtils/RaceTime.h"
+#include "GameUtils/StaticTables.h"
 #include "MissionLocal.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 #include "ceFrontEnd/GameEventManager.h"

@@ -1,7 +1,7 @@
 #include "Base/Utils.h"
 #include "ChapterChallenge.h"
 #include "Game/Game.h"
-#include "Game/GameSettings.h"
+#include "GameUtils/GameSettings.h"
 #include "GameUtils/RaceTime.h"
 #include "MissionLocal.h"
 #include "MissionMgr/ChallengeMgr.h"

@@ -1,4 +1,4 @@
-#include "Game/StaticTables.h"
+#include "GameUtils/StaticTables.h"
 #include "MissionLocal.h"
 #include "MissionMgr/Mission.h"
 #include "MissionMgr/PersistentDataMgr.h"

@@ -1,11 +1,11 @@
 #include "MissionMgr/MissionMgr.h"
 
 #include "Base/Utils.h"
-#include "Game/GameSettings.h"
-#include "Game/StaticTables.h"
 #include "GameDB/NamedDataItems.h"
+#include "GameUtils/GameSettings.h"
 #include "GameUtils/GameUtils.h"
 #include "GameUtils/OnScreenText.h"
+#include "GameUtils/StaticTables.h"
 #include "LevelMgr/LevelMgr.h"
 #include "LevelMgr/SaveMgr.h"
 #include "MissionLocal.h"

@@ -1,5 +1,5 @@
-#include "Game/GameSettings.h"
 #include "GameSys/Input.h"
+#include "GameUtils/GameSettings.h"
 #include "MissionLocal.h"
 #include "VideoPlayer/VideoPlayer.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"

@@ -1,4 +1,4 @@
-#include "Game/GameSettings.h"
+#include "GameUtils/GameSettings.h"
 #include "MissionMgr/ChallengeMgr.h"
 #include "MissionSceneTest.h"
 

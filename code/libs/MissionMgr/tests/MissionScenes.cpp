@@ -1,4 +1,4 @@
-#include "Game/GameSettings.h"
+#include "GameUtils/GameSettings.h"
 #include "GameUtils/OnScreenText.h"
 #include "MissionMgr/Mission.h"
 #include "MissionSceneTest.h"

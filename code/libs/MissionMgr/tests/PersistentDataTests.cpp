@@ -1,5 +1,5 @@
 #include "Base/SysMgr.h"
-#include "Game/StaticTables.h"
+#include "GameUtils/StaticTables.h"
 #include "MissionMgr/PersistentDataMgr.h"
 #include "tests/support/TestSupport.h"
 

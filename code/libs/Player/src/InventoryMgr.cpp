@@ -1,8 +1,8 @@
 #include "Player/InventoryMgr.h"
 
-#include "Game/GameSettings.h"
-#include "Game/StaticTables.h"
 #include "GameDB/NamedDataItems.h"
+#include "GameUtils/GameSettings.h"
+#include "GameUtils/StaticTables.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/src/ItemNotice.h"

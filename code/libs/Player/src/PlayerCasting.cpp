@@ -1,7 +1,7 @@
 #include "Camera/CameraMgr.h"
 #include "Entity/CrowdMgr.h"
-#include "Game/GameSettings.h"
 #include "GameDB/NamedDataItems.h"
+#include "GameUtils/GameSettings.h"
 #include "Physics/PhysIntersect.h"
 #include "Player/src/Hero.h"
 #include "Player/src/PlayerItems.h"

@@ -1,10 +1,10 @@
 #include "Player/PlayerStats.h"
 
 #include "Base/CommsMessageData.h"
-#include "Game/GameSettings.h"
-#include "Game/StaticTables.h"
 #include "GameDB/EntityKind.h"
 #include "GameDB/GameDB.h"
+#include "GameUtils/GameSettings.h"
+#include "GameUtils/StaticTables.h"
 #include "LevelMgr/SaveMgr.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/InventoryMgr.h"

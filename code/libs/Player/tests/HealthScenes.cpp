@@ -1,6 +1,6 @@
 #include "Game/Game.h"
-#include "Game/GameSettings.h"
 #include "GameUtils/Difficulty.h"
+#include "GameUtils/GameSettings.h"
 #include "Player/PlayerStats.h"
 #include "Player/tests/HeroSceneTest.h"
 #include "SampleData/Content/Locations.h"

@@ -1,6 +1,6 @@
 #include "Player/PlayerStats.h"
 
-#include "Game/GameSettings.h"
+#include "GameUtils/GameSettings.h"
 #include "Spells/SpellType.h"
 #include "tests/support/TestSupport.h"
 

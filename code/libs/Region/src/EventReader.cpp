@@ -1,6 +1,6 @@
 #include "Base/Log.h"
-#include "Game/GameSettings.h"
 #include "GameUtils/Difficulty.h"
+#include "GameUtils/GameSettings.h"
 #include "Region/EventRegion.h"
 #include "Region/src/EventLocal.h"
 #include "Region/src/RegionLocal.h"

@@ -1,7 +1,7 @@
 #include "RegionSceneTest.h"
 
 #include "Entity/GameEffect.h"
-#include "Game/GameSettings.h"
+#include "GameUtils/GameSettings.h"
 #include "LevelMgr/LevelMgr.h"
 #include "Region/EventRegion.h"
 #include "RenderMgr/RenderMgr.h"

@@ -1,7 +1,7 @@
 #include "AnimMgr/AnimMgr.h"
 #include "Entity/AnimatedObject.h"
 #include "Entity/EntityMgr.h"
-#include "Game/StaticTables.h"
+#include "Game/StartUp.h"
 #include "GameAudio/SoundEmitterMgr.h"
 #include "GameDB/EntityRef.h"
 #include "GameSys/EntityFactory.h"

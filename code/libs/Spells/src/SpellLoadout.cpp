@@ -1,6 +1,6 @@
 #include "Spells/SpellLoadout.h"
 
-#include "Game/StaticTables.h"
+#include "GameUtils/StaticTables.h"
 #include "Spells/SpellSelect.h"
 #include "Spells/SpellsMgr.h"
 

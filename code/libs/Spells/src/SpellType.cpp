@@ -1,7 +1,7 @@
 #include "Spells/SpellType.h"
 
 #include "Behaviours.h"
-#include "Game/StaticTables.h"
+#include "GameUtils/StaticTables.h"
 #include "Spells/HitMessage.h"
 
 SpellType SpellTypeByName(const NameKey& name)

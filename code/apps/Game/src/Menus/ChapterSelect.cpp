@@ -2,8 +2,8 @@
 
 #include "Game/FrontEnd.h"
 #include "Game/Game.h"
-#include "Game/GameSettings.h"
 #include "Game/OnlineFlow.h"
+#include "GameUtils/GameSettings.h"
 #include "GameUtils/ItemList.h"
 #include "GameUtils/RowName.h"
 #include "LeaderboardScreen.h"

@@ -2,9 +2,9 @@
 
 #include "Game/CharacterViewer.h"
 #include "Game/Game.h"
-#include "Game/GameSettings.h"
 #include "Game/MusicPlayer.h"
 #include "GameDB/NamedData.h"
+#include "GameUtils/GameSettings.h"
 #include "LevelMgr/LevelMgr.h"
 #include "MenuTools.h"
 #include "MissionMgr/MissionMgr.h"

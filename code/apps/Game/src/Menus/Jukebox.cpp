@@ -1,8 +1,8 @@
 #include "Game/Jukebox.h"
 
 #include "Audio/AudioManager.h"
-#include "Game/GameSettings.h"
 #include "GameDB/NamedData.h"
+#include "GameUtils/GameSettings.h"
 #include "LevelMgr/LevelMgr.h"
 #include "ceFrontEnd/BmpFontMgr.h"
 

@@ -1,7 +1,7 @@
 #include "Game/KeyBindings.h"
 
-#include "Game/GameSettings.h"
 #include "GameSys/Input.h"
+#include "GameUtils/GameSettings.h"
 #include "GameUtils/RowName.h"
 #include "MenuTools.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"

@@ -1,6 +1,6 @@
 #include "MiniScoreboard.h"
 
-#include "Game/GameSettings.h"
+#include "GameUtils/GameSettings.h"
 #include "GameUtils/RaceTime.h"
 #include "GameUtils/RowName.h"
 #include "LeaderboardScreen.h"

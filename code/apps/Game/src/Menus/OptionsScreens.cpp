@@ -1,7 +1,7 @@
 #include "Game/Game.h"
 
-#include "Game/GameSettings.h"
 #include "GameUtils/Difficulty.h"
+#include "GameUtils/GameSettings.h"
 #include "GameUtils/RowName.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerFlitstride.h"

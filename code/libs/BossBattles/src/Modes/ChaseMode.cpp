@@ -1,9 +1,9 @@
 #include "ChaseMode.h"
 
 #include "Entity/GameEffect.h"
-#include "Game/GameSettings.h"
 #include "GameSys/GameTimer.h"
 #include "GameUtils/Difficulty.h"
+#include "GameUtils/GameSettings.h"
 #include "LevelMgr/LevelMgr.h"
 #include "Physics/PhysObj.h"
 #include "Player/PlayerMgr.h"

@@ -2,8 +2,8 @@
 
 #include "Base/CommsMessageData.h"
 #include "Entity/EntityRecord.h"
-#include "Game/StaticTables.h"
 #include "GameUtils/DebugShapes.h"
+#include "GameUtils/StaticTables.h"
 #include "LogicLine.h"
 #include "Region/EventRecord.h"
 #include "gfx/Gfx.h"

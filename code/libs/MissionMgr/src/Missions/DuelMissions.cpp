@@ -1,7 +1,7 @@
 // Four duels without states: the boss and the level data fight them, and complete the mission.
 #include "BossBattles/BossEntity.h"
-#include "Game/GameSettings.h"
 #include "GameUtils/Difficulty.h"
+#include "GameUtils/GameSettings.h"
 #include "MissionMgr/Mission.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Npc/Grimcloak2.h"

@@ -1,7 +1,7 @@
 #include "MissionGR.h"
 
 #include "Camera/CameraMgr.h"
-#include "Game/GameSettings.h"
+#include "GameUtils/GameSettings.h"
 #include "GameUtils/OnScreenText.h"
 #include "Player/PlayerMgr.h"
 

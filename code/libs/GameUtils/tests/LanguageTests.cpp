@@ -2,7 +2,7 @@
 #include "Base/MemMgr.h"
 #include "Base/SysMgr.h"
 #include "Base/Windows.h"
-#include "Game/Language.h"
+#include "GameUtils/Language.h"
 #include "tests/support/TestFolder.h"
 #include "tests/support/TestSupport.h"
 

@@ -1,4 +1,4 @@
-#include "Game/GameSettings.h"
+#include "GameUtils/GameSettings.h"
 
 #include "Audio/AudioManager.h"
 #include "Base/Names.h"

@@ -1,4 +1,4 @@
-#include "Game/Language.h"
+#include "GameUtils/Language.h"
 
 #include "Base/FileMgr.h"
 #include "Base/Windows.h"

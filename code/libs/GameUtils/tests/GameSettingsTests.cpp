@@ -1,4 +1,4 @@
-#include "Game/GameSettings.h"
+#include "GameUtils/GameSettings.h"
 
 #include "Base/MemMgr.h"
 #include "GameSys/Input.h"

@@ -1,4 +1,4 @@
-#include "Game/StaticTables.h"
+#include "GameUtils/StaticTables.h"
 
 #include "Entity/LogicCommands.h"
 

@@ -1,5 +1,4 @@
-#include "Game/StaticTables.h"
-#include "GameSys/EntityFactory.h"
+#include "GameUtils/StaticTables.h"
 #include "Player/InventoryMgr.h"
 #include "tests/support/TestSupport.h"
 
@@ -12,12 +11,4 @@ TEST(StaticTables, AreSearchedByExactNames)
     EXPECT_EQ(InventoryMgr::GetItemTypeByName("Potions"), -1);
     EXPECT_STREQ(g_spellNames[SPELL_MELEE].GetText(), "Melee");
     EXPECT_STREQ(g_challenges[9].m_pFile->GetText(), "challenges~cha17_elite_mmcourtroom_s");
-}
-
-TEST(StaticTables, NameTypesThatMakeNothing)
-{
-    RegisterEntityTypes();
-    GDBHandle handle;
-    EXPECT_FALSE(EntityFactory::CreateByType(nullptr, "Region_CameraFixed", &handle));
-    EXPECT_TRUE(handle.IsNone());
 }

@@ -19,6 +19,3 @@ extern ChallengeRecord g_challenges[ChallengeMgr::ChallengeCount];
 // The first command whose name equals the text, case included, is the one meant.
 extern const LogicCommandDef g_logicCommands[29];
 const LogicCommandDef* FindLogicCommand(const char* name); // null when there is none
-
-// In the order in which the entity factory looks for a type.
-void RegisterEntityTypes();
