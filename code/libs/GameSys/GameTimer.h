@@ -63,6 +63,17 @@ struct GameTimer
 extern GameTimer g_realTimeClock; // stepped every frame
 extern GameTimer g_gameClock;     // stepped by the game alone, held by pause requests
 
+// The game clock's total, in seconds. Slow motion stretches what is reckoned by the scaled one.
+inline float ScaledNow()
+{
+    return g_gameClock.m_scaledTotalSeconds;
+}
+
+inline float UnscaledNow()
+{
+    return g_gameClock.m_totalSeconds;
+}
+
 // On the game clock, from its next step on. Unblended requests follow m_directScale.
 void SetTimeScale(bool blended, float scale, float blendTime);
 void ResetTimeScale(float blendTime);

@@ -16,11 +16,6 @@ constexpr float SwitchMargin = 2;   // by which a new target must be nearer than
 constexpr float LostDistance = 10;
 constexpr float AlertnessPerStimulus = 0.25f;
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 bool IsInRange(float distance, float range, float scale)
 {
     return scale > 0 && distance <= range * scale;
@@ -48,7 +43,7 @@ void TakeSample(TargetTrack* track, TrackMode mode, const GDBHandle& handle, con
     if (track->m_distance == 0)
         track->m_direction = ownerTransform.GetRow(2);
     track->m_angle = AngleBetween(track->m_direction, ownerTransform.GetRow(2));
-    track->m_time = Now();
+    track->m_time = UnscaledNow();
 }
 
 // The live input whose point lies nearest.
@@ -177,7 +172,7 @@ void TargetSensor::Update(int cell)
             m_stimulusTrack.m_mode == TrackMode::Stimulus || m_stimulusTrack.m_awareness > 0;
         m_pCurrent = remembers ? &m_stimulusTrack : nullptr;
     }
-    m_previousUpdateTime = Now();
+    m_previousUpdateTime = UnscaledNow();
 }
 
 void TargetSensor::SetForcedTarget(const GDBHandle* target)
@@ -368,7 +363,7 @@ void TargetSensor::ProcessProbes() const
             CanHearSoundInput({ input, probe.m_loudness }))
         {
             probe.m_sensed = true;
-            probe.m_sensedTime = Now();
+            probe.m_sensedTime = UnscaledNow();
         }
     }
 }
@@ -408,8 +403,8 @@ void TargetSensor::TakeStimulus(SensorInput& input, const Vec3& position)
 void TargetSensor::UpdateStimulus()
 {
     TargetTrack& track = m_stimulusTrack;
-    const bool isOld = Now() - track.m_time > m_reevaluateInterval;
-    const float elapsed = Now() - m_previousUpdateTime;
+    const bool isOld = UnscaledNow() - track.m_time > m_reevaluateInterval;
+    const float elapsed = UnscaledNow() - m_previousUpdateTime;
     if (isOld)
         track.m_alertness = std::max(0.0f, track.m_alertness - m_alertnessDecay * elapsed);
     if (isOld || track.m_alertness <= 0)

@@ -33,11 +33,6 @@ float s_alarmEnd;
 int s_casts;
 float s_castsForgotten;
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 int CompareDistances(const CrowdMember& a, const CrowdMember& b)
 {
     return (a.m_distance > b.m_distance) - (a.m_distance < b.m_distance);
@@ -73,7 +68,7 @@ void StartTalk(CrowdMember& member, CrowdMember& partner, bool initiator, float 
 bool IsAvailable(const CrowdMember& member)
 {
     const CrowdMemberSettings& settings = member.GetSettings();
-    return settings.m_stopAndTalk && member.m_talkEnd + settings.m_restTime <= Now() &&
+    return settings.m_stopAndTalk && member.m_talkEnd + settings.m_restTime <= UnscaledNow() &&
            member.m_pInterface->m_pfnCanTalk(member.m_pInterface->m_pOwner) &&
            RandChance(settings.m_chanceOfTalking);
 }
@@ -130,7 +125,7 @@ void LookForPartner(CrowdMember& member)
             return;
         if (!StandsRight(member, *other, terms))
             continue;
-        const float end = Now() + RandFloat(terms.m_talkTimeMin, terms.m_talkTimeMax);
+        const float end = UnscaledNow() + RandFloat(terms.m_talkTimeMin, terms.m_talkTimeMax);
         StartTalk(member, *other, true, end);
         StartTalk(*other, member, false, end);
         return;
@@ -143,14 +138,14 @@ void UpdateAlarm(bool isFightOn)
     {
         if (isFightOn)
             SetAlarm(true);
-        if (Now() > s_castsForgotten)
+        if (UnscaledNow() > s_castsForgotten)
             s_casts = 0;
     }
     else if (isFightOn)
         s_alarmEnd = NotRunning;
     else if (s_alarmEnd < 0)
-        s_alarmEnd = Now() + CalmingSeconds;
-    else if (Now() > s_alarmEnd)
+        s_alarmEnd = UnscaledNow() + CalmingSeconds;
+    else if (UnscaledNow() > s_alarmEnd)
     {
         SetAlarm(false);
         s_casts = 0;
@@ -210,7 +205,7 @@ void CrowdMgr::Update()
 
 void CrowdMgr::OnPlayerCast()
 {
-    s_castsForgotten = Now() + CastMemorySeconds;
+    s_castsForgotten = UnscaledNow() + CastMemorySeconds;
     if (++s_casts > HarmlessCasts)
         SetAlarm(true);
 }
@@ -227,7 +222,7 @@ void CrowdMgr::PairTalkers()
     {
         if (member.m_pPartner)
         {
-            if (Now() > member.m_talkEnd)
+            if (UnscaledNow() > member.m_talkEnd)
                 EndTalk(member);
         }
         else if (IsAvailable(member) && !IsNeighbourTalking(&member))

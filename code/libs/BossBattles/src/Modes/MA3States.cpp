@@ -23,11 +23,6 @@ constexpr float LeanPerStep = 1.5f;
 constexpr float RageDeflections = 4; // that he leaves out in a full rage
 constexpr float PathPerHurt = 0.1f;
 
-float GetTime()
-{
-    return g_gameClock.m_scaledTotalSeconds;
-}
-
 void SwitchSlowMotion(const char* name, bool on)
 {
     SlowMotionControl* const control = name ? EntityRef<SlowMotionControl>::Find(name).Get() : nullptr;
@@ -281,7 +276,7 @@ void ModeMalgrithVsAldrenPt3::FlankHero(BossPhase phase)
 void ModeMalgrithVsAldrenPt3::BeginFlank()
 {
     MA3Flank& step = Get<MA3Flank>();
-    const float now = GetTime();
+    const float now = ScaledNow();
     SetBehaviour(&m_facePlayer, 2, 0);
     AddHover();
     if (step.m_followsHealth)
@@ -338,14 +333,14 @@ void ModeMalgrithVsAldrenPt3::UpdateFlank()
     UpdateFlankAttack();
     UpdateRage();
     UpdateDeflection(static_cast<int>(RageDeflections * m_rage));
-    if (GetTime() > m_stepTime)
+    if (ScaledNow() > m_stepTime)
         step.m_used = true; // he goes on with it
 }
 
 // A hit ends it, and whatever he casts.
 void ModeMalgrithVsAldrenPt3::UpdateFlankTaunt()
 {
-    const float now = GetTime();
+    const float now = ScaledNow();
     if (now > m_tauntTime && m_tauntArmed && IsBehaviourFinished(&m_flankTaunt))
     {
         ResetBehaviour(&m_flankTaunt);
@@ -368,7 +363,7 @@ void ModeMalgrithVsAldrenPt3::UpdateFlankTaunt()
 void ModeMalgrithVsAldrenPt3::UpdateFlankAttack()
 {
     const MA3Flank& step = Get<MA3Flank>();
-    if (IsBehaviourFinished(&m_cast) && GetTime() > m_attackTime)
+    if (IsBehaviourFinished(&m_cast) && ScaledNow() > m_attackTime)
     {
         ResetBehaviour(&m_cast);
         SetUpCast(SPELL_USE_ATTACK, "IntoCast",
@@ -376,7 +371,7 @@ void ModeMalgrithVsAldrenPt3::UpdateFlankAttack()
         m_tauntArmed = true;
     }
     else if (IsBehaviourRunning(&m_cast))
-        m_attackTime = GetTime() + RandFloat(step.m_minPause, step.m_maxPause) * (1 - 0.5f * m_rage);
+        m_attackTime = ScaledNow() + RandFloat(step.m_minPause, step.m_maxPause) * (1 - 0.5f * m_rage);
 }
 
 void ModeMalgrithVsAldrenPt3::UpdateRage()
@@ -384,7 +379,7 @@ void ModeMalgrithVsAldrenPt3::UpdateRage()
     const MA3Flank& step = Get<MA3Flank>();
     const auto getShare = [](float seconds, float all) { return all > 0 ? seconds / all : 1; };
     m_rage = m_pContext->IsSpellIncoming()
-                 ? getShare(GetTime() - m_flankStart, step.m_rageSecondsUnderFire)
+                 ? getShare(ScaledNow() - m_flankStart, step.m_rageSecondsUnderFire)
                  : m_rage + getShare(g_gameClock.m_scaledStepSeconds, step.m_rageSeconds);
     m_rage = std::min(m_rage, 1.0f);
 }
@@ -409,7 +404,7 @@ void ModeMalgrithVsAldrenPt3::Guard(BossPhase phase)
         m_guardTaunt.m_pAnimation = "Taunt1";
         m_guardTaunt.m_seconds = AlwaysSeconds;
         AddBehaviour(&m_guardTaunt, 1, 2);
-        m_stepTime = GetTime() + step.m_followDelay;
+        m_stepTime = ScaledNow() + step.m_followDelay;
         SetVulnerable(step.m_isVulnerable);
         TakeHit();
         m_guardWasHit = false;
@@ -423,7 +418,7 @@ void ModeMalgrithVsAldrenPt3::Guard(BossPhase phase)
         return;
     }
     UpdateBehaviours();
-    if (step.m_follows && GetTime() >= m_stepTime)
+    if (step.m_follows && ScaledNow() >= m_stepTime)
     {
         if (!TargetMgr::GetTargetAimPoint(&m_pContext->m_target.m_handle, &m_float.m_destination))
             return;
@@ -435,7 +430,7 @@ void ModeMalgrithVsAldrenPt3::Guard(BossPhase phase)
     if (TakeHit() && step.m_isVulnerable && !std::exchange(m_guardWasHit, true))
     {
         TakeDamage(step.m_hitDamage);
-        m_stepTime = GetTime(); // he follows now
+        m_stepTime = ScaledNow(); // he follows now
     }
     if (IsBehaviourFinished(&m_cast))
         ResetBehaviour(&m_cast);
@@ -498,7 +493,7 @@ void ModeMalgrithVsAldrenPt3::TauntOnPath(BossPhase phase)
         m_float.m_splineSeconds = step.m_pathSeconds;
         m_float.SetTauntAnimation();
         QueueTauntLine();
-        m_stepTime = GetTime() + step.m_seconds;
+        m_stepTime = ScaledNow() + step.m_seconds;
         TakeHit();
         if (step.m_isVulnerable)
             SetVulnerable(true);
@@ -510,12 +505,12 @@ void ModeMalgrithVsAldrenPt3::TauntOnPath(BossPhase phase)
     {
         ResumeHover();
         SetVulnerable(false);
-        step.m_readyTime = GetTime() + step.m_coolDown;
+        step.m_readyTime = ScaledNow() + step.m_coolDown;
         step.ActivateRegions(MA3Moment::End);
         return;
     }
     UpdateBehaviours();
-    if (GetTime() > m_stepTime && !step.IsHeroInRegion())
+    if (ScaledNow() > m_stepTime && !step.IsHeroInRegion())
         EndStep();
     else if (!step.m_isVulnerable)
         UpdateDeflection();
@@ -569,7 +564,7 @@ void ModeMalgrithVsAldrenPt3::FlyUnseen(BossPhase phase, MA3State nextState)
     }
     else
     {
-        m_flightGlowEnd = GetTime() + FlightGlowSeconds;
+        m_flightGlowEnd = ScaledNow() + FlightGlowSeconds;
         if (IsOver(m_float))
             SetState(nextState);
     }

@@ -14,11 +14,6 @@ constexpr float SlowMotionReach = 2;
 constexpr float SlowMotionViewCosine = 0.866f; // of 30 degrees
 constexpr float WalkwayReach = 3;
 
-float GetTime()
-{
-    return g_gameClock.m_scaledTotalSeconds;
-}
-
 bool Is(const char* text, const char* other)
 {
     return text && strcmp(text, other) == 0;
@@ -108,7 +103,7 @@ void MA3SlowMo::ReadSettings(MA3Reader& in)
 
 void MA3Destroy::ReadSettings(MA3Reader& in)
 {
-    m_readyTime = GetTime() + in.TakeFloat();
+    m_readyTime = ScaledNow() + in.TakeFloat();
     ReadPath(in);
     ReadRecovery(in);
     ReadActivation(in);
@@ -143,7 +138,7 @@ void MA3TriggeredDestruction::ReadSettings(MA3Reader& in)
 
 void MA3Flank::ReadSettings(MA3Reader& in)
 {
-    m_readyTime = GetTime() + in.TakeFloat();
+    m_readyTime = ScaledNow() + in.TakeFloat();
     m_useUpSeconds = in.TakeFloat();
     m_minPause = in.TakeFloat();
     m_maxPause = in.TakeFloat();
@@ -199,7 +194,7 @@ void MA3Taunt::ReadSettings(MA3Reader& in)
     m_coolDown = in.TakeFloat();
     m_hitDamage = in.TakeFloat();
     m_isVulnerable = in.TakeInt() != 0;
-    m_readyTime = GetTime();
+    m_readyTime = ScaledNow();
     ReadActivation(in);
 }
 
@@ -240,18 +235,18 @@ bool MA3SlowMo::IsReady(const BossContext& context) const
 
 bool MA3Destroy::IsReady(const BossContext& context) const
 {
-    return GetTime() > m_readyTime && MA3BehaviourBase::IsReady(context);
+    return ScaledNow() > m_readyTime && MA3BehaviourBase::IsReady(context);
 }
 
 bool MA3Taunt::IsReady(const BossContext& context) const
 {
-    return GetTime() >= m_readyTime && MA3BehaviourBase::IsReady(context);
+    return ScaledNow() >= m_readyTime && MA3BehaviourBase::IsReady(context);
 }
 
 bool MA3Flank::IsReady(const BossContext& context) const
 {
     Vec3 hero;
-    return GetTime() > m_readyTime && TargetMgr::GetTargetAimPoint(&context.m_target.m_handle, &hero) &&
+    return ScaledNow() > m_readyTime && TargetMgr::GetTargetAimPoint(&context.m_target.m_handle, &hero) &&
            IsHeroThere(hero);
 }
 

@@ -208,14 +208,14 @@ private:
     int m_coversBroken = 0;
     float m_charge = 0; // of what he absorbs, 0 to 1
 
-    float m_deadline = 0; // on the scaled clock, as the next four
-    float m_absorbEnd = 0;
-    float m_lastAbsorb = 0;
-    float m_nextReaction = 0;
-    float m_reactionEnd = 0;
-    float m_strafeEnd = 0; // on the unscaled one, as the next two
-    float m_lastSpell = 0;
-    float m_lastDamage = 0;
+    float m_deadline = 0;     // ScaledNow
+    float m_absorbEnd = 0;    // ScaledNow
+    float m_lastAbsorb = 0;   // ScaledNow
+    float m_nextReaction = 0; // ScaledNow
+    float m_reactionEnd = 0;  // ScaledNow
+    float m_strafeEnd = 0;    // UnscaledNow
+    float m_lastSpell = 0;    // UnscaledNow
+    float m_lastDamage = 0;   // UnscaledNow
 };
 
 MalgrithFlitstrideAttack::State MalgrithFlitstrideAttack::GetState(int step)

@@ -211,10 +211,10 @@ private:
     State m_stack[StackSize] = {};
     int m_stackCount = 0;
 
-    float m_healthMark = 0; // when the last flight ended
-    float m_nextBlock = 0;  // on the scaled clock, as the next
-    float m_nextTaunt = 0;
-    float m_vulnerableEnd = 0; // on the unscaled one
+    float m_healthMark = 0;    // when the last flight ended
+    float m_nextBlock = 0;     // ScaledNow
+    float m_nextTaunt = 0;     // ScaledNow
+    float m_vulnerableEnd = 0; // UnscaledNow
     int m_hits = 0;
     int m_skippedFlights = 0;
     int m_firstPlacesLeft = 0; // flights to these in the second half

@@ -24,10 +24,6 @@ constexpr int DeflectCycles = 6;
 constexpr float EscapeReach = 20;
 constexpr float EscapeViewCosine = 0.75f;
 
-float GetTime()
-{
-    return g_gameClock.m_scaledTotalSeconds;
-}
 }
 
 ModeMalgrithVsAldrenPt3::ModeMalgrithVsAldrenPt3()
@@ -181,7 +177,7 @@ void ModeMalgrithVsAldrenPt3::Enter(const BossSettings& settings)
     BuildWalkwayList();
     ReadSteps(settings);
 
-    m_hitFadeTime = GetTime();
+    m_hitFadeTime = ScaledNow();
     m_nextHitTime = m_hitPauseEnd = m_flightGlowEnd = m_rage = 0;
     m_previousHealth = m_pContext->m_pBoss->m_health;
     m_feetGlow.Enter();
@@ -325,13 +321,13 @@ bool ModeMalgrithVsAldrenPt3::TakeHit()
 void ModeMalgrithVsAldrenPt3::ShowHit(float weight)
 {
     m_pContext->BlendToState(BOSS_LAYER_GET_HIT, "GetHit");
-    m_nextHitTime = m_hitFadeTime = GetTime() + HurtSeconds;
+    m_nextHitTime = m_hitFadeTime = ScaledNow() + HurtSeconds;
     m_pContext->FadeLayer(BOSS_LAYER_GET_HIT, weight, HurtStep);
 }
 
 void ModeMalgrithVsAldrenPt3::UpdateHitReaction()
 {
-    const float now = GetTime();
+    const float now = ScaledNow();
     const float health = m_pContext->m_pBoss->m_health;
     m_wasHurt = false;
     if (now < m_hitPauseEnd)
@@ -352,7 +348,7 @@ void ModeMalgrithVsAldrenPt3::UpdateHitReaction()
 
 void ModeMalgrithVsAldrenPt3::UpdateGlow()
 {
-    const bool flies = GetTime() < m_flightGlowEnd;
+    const bool flies = ScaledNow() < m_flightGlowEnd;
     m_feetGlow.m_effectName = flies ? m_pChaseEffect : m_pFeetEffect;
     m_feetGlow.m_place = flies ? BehaviourBossGlowWand::BODY : BehaviourBossGlowWand::FEET;
     m_wandGlow.m_effectName = flies ? nullptr : "FX_Wand_Glow";
@@ -393,11 +389,11 @@ void ModeMalgrithVsAldrenPt3::ResetDeflection(int cycles)
 void ModeMalgrithVsAldrenPt3::UpdateDeflection(int fewer)
 {
     if (m_pContext->IsSpellIncoming())
-        m_deflectEnd = GetTime() + DeflectSeconds;
+        m_deflectEnd = ScaledNow() + DeflectSeconds;
     if (IsBehaviourRunning(&m_deflect))
     {
         SetVulnerable(false);
-        if (GetTime() <= m_deflectEnd)
+        if (ScaledNow() <= m_deflectEnd)
             return;
         ResetDeflection(DeflectCycles);
         m_pContext->BlendToState(BOSS_LAYER_MOTION, "Idle");

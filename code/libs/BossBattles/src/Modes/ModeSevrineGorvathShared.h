@@ -228,12 +228,12 @@ private:
     } m_firstHit = HIT_UNSEEN;
     float m_lastCastTime = 0; // of the hero, in real time
 
-    bool m_falls = false; // for good
-    float m_blockEnd = 0; // on the game clock, unscaled, as the next two
-    float m_safeEnd = 0;
-    float m_floorEnd = 0;
-    float m_repelEnd = 0;    // on the scaled one, as the next
-    float m_farRepelEnd = 0; // once the hero has gone
+    bool m_falls = false;    // for good
+    float m_blockEnd = 0;    // UnscaledNow
+    float m_safeEnd = 0;     // UnscaledNow
+    float m_floorEnd = 0;    // UnscaledNow
+    float m_repelEnd = 0;    // ScaledNow
+    float m_farRepelEnd = 0; // ScaledNow; once the hero has gone
 
     BossLocationList m_qtePlaces;
     BossLocation* m_pQTE = nullptr;

@@ -32,11 +32,6 @@ constexpr struct
     { "Dialog100", 1 }, { "Dialog75", 0.75f }, { "Dialog50", 0.5f }, { "Dialog25", 0.25f }
 };
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 template<class Entity>
 EntityRef<Entity> FindNamed(const NamedData& node, const char* key)
 {
@@ -219,7 +214,7 @@ void OpenDoor(HackDoor& hack, const Grimcloak2& unlocker)
     StopGameEffect(hack.m_doorEffect.GetHandle());
     PlayOpeningEffect(hack, unlocker);
     QueueDialogue(hack, "Dialog0");
-    hack.m_openedAt = Now();
+    hack.m_openedAt = UnscaledNow();
     hack.m_state = HackDoor::OPENED;
 }
 
@@ -230,10 +225,10 @@ void Work(HackDoor& hack, Grimcloak2& unlocker)
         return;
     if (MayOpen(hack) && !std::exchange(hack.m_opening, true))
     {
-        hack.m_openingSince = Now();
+        hack.m_openingSince = UnscaledNow();
         unlocker.FinishReseravo();
     }
-    if (hack.m_opening && Now() > hack.m_openingSince + OpeningWaitSeconds)
+    if (hack.m_opening && UnscaledNow() > hack.m_openingSince + OpeningWaitSeconds)
         OpenDoor(hack, unlocker);
 }
 
@@ -244,13 +239,14 @@ void Unlock(HackDoor& hack, Grimcloak2& unlocker)
     ShowProgress(hack, unlocker);
     if (hack.m_interrupted)
     {
-        hack.m_interrupted = Now() <= hack.m_interruptedAt + InterruptionSeconds || unlocker.m_health <= 0;
+        hack.m_interrupted =
+            UnscaledNow() <= hack.m_interruptedAt + InterruptionSeconds || unlocker.m_health <= 0;
         hack.m_healthReference = unlocker.m_health;
     }
     else if (unlocker.m_health < hack.m_healthReference)
     {
         hack.m_interrupted = true;
-        hack.m_interruptedAt = Now();
+        hack.m_interruptedAt = UnscaledNow();
     }
     else
         Work(hack, unlocker);
@@ -286,7 +282,7 @@ void Update(void* owner)
             Unlock(hack, *unlocker);
         break;
     case HackDoor::OPENED:
-        if (Now() > hack.m_openedAt + hack.m_pNode->GetFloat("DoorOpeningDelay"))
+        if (UnscaledNow() > hack.m_openedAt + hack.m_pNode->GetFloat("DoorOpeningDelay"))
             hack.m_state = HackDoor::COMPLETE;
         break;
     case HackDoor::COMPLETE:

@@ -60,11 +60,6 @@ Pickup& AsPickup(void* owner)
     return *static_cast<Pickup*>(owner);
 }
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 int ReadItemType(const NamedData& record)
 {
     return InventoryMgr::GetItemTypeByName(record.GetStringOrNull("PickupType"));
@@ -90,7 +85,7 @@ void DrawReward(Pickup& pickup, const NamedData& node, const NamedData& inventor
 
     const float lifeTime = node.GetFloatDefault("LifeTime", Pickup::Never);
     if (lifeTime >= 0 && pickup.m_itemType != ITEM_STORY)
-        pickup.m_expiryTime = Now() + lifeTime;
+        pickup.m_expiryTime = UnscaledNow() + lifeTime;
 }
 
 // Returns the name of its mesh.
@@ -253,8 +248,9 @@ void MeetPlayer(Pickup& pickup, const Vec3& player)
 
     if (!pickup.m_regrowing)
         return;
-    const bool isDue = (pickup.m_regrowTime >= 0 && Now() >= pickup.m_collectedAt + pickup.m_regrowTime) ||
-                       (pickup.m_regrowDistance >= 0 && distance >= pickup.m_regrowDistance);
+    const bool isDue =
+        (pickup.m_regrowTime >= 0 && UnscaledNow() >= pickup.m_collectedAt + pickup.m_regrowTime) ||
+        (pickup.m_regrowDistance >= 0 && distance >= pickup.m_regrowDistance);
     if (isDue && CameraMgr::GetActiveCameraMatrix() && !IsPointInPlayerView(pickup.m_position))
         SetRegrowing(pickup, false);
 }
@@ -295,7 +291,7 @@ void Update(void* owner)
         if (const Player* const player = PlayerMgr::GetFirstPlayer())
             MeetPlayer(pickup, player->m_worldMatrix.GetTranslation());
         Move(pickup);
-        if (pickup.m_expiryTime >= 0 && Now() > pickup.m_expiryTime)
+        if (pickup.m_expiryTime >= 0 && UnscaledNow() > pickup.m_expiryTime)
             pickup.m_finished = true;
         SpPortalMgr::UpdateObject(&pickup.m_handle, pickup.m_matrix);
         if (GameEffect* const glow = pickup.m_glow.Get())
@@ -367,7 +363,7 @@ void Pickup::Collect()
 
     if (m_itemType == ITEM_FARMABLE)
     {
-        m_collectedAt = Now();
+        m_collectedAt = UnscaledNow();
         SetRegrowing(*this, true);
     }
     else

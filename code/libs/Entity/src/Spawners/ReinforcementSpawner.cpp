@@ -19,11 +19,6 @@ constexpr char OwnCreation[] = "ByReinforcementSpawner"; // the level's load lea
 
 int s_spawnerCount;
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 ReinforcementSpawner& Of(void* owner)
 {
     return *static_cast<ReinforcementSpawner*>(owner);
@@ -55,10 +50,10 @@ void FollowSquad(ReinforcementSpawner& spawner, bool fights)
     {
         spawner.m_changePending = true;
         spawner.m_nextInCombat = fights;
-        spawner.m_changeTime = Now() + (fights ? spawner.m_initialDelay : spawner.m_cooldown);
+        spawner.m_changeTime = UnscaledNow() + (fights ? spawner.m_initialDelay : spawner.m_cooldown);
     }
     spawner.m_changePending &= spawner.m_inCombat != spawner.m_nextInCombat;
-    if (!spawner.m_changePending || Now() <= spawner.m_changeTime)
+    if (!spawner.m_changePending || UnscaledNow() <= spawner.m_changeTime)
         return;
     spawner.m_changePending = false;
     spawner.m_isActive = spawner.m_inCombat = spawner.m_nextInCombat;
@@ -114,7 +109,7 @@ void StartTimer(ReinforcementSpawner& spawner)
     if (!spawner.MaySpawn())
         return;
     spawner.m_timerActive = true;
-    spawner.m_timer = Now() + spawner.m_spawnRate;
+    spawner.m_timer = UnscaledNow() + spawner.m_spawnRate;
 }
 
 void Update(void* owner)
@@ -131,7 +126,7 @@ void Update(void* owner)
         StartTimer(spawner);
     if (spawner.m_timerActive && spawner.m_numSpawned >= spawner.m_maximumSpawned)
         spawner.m_timerActive = false;
-    const bool isDue = spawner.m_timerActive && Now() > spawner.m_timer;
+    const bool isDue = spawner.m_timerActive && UnscaledNow() > spawner.m_timer;
     if (!isDue && (spawner.m_created >= spawner.m_initialSpawn || !spawner.MaySpawn()))
         return;
     SpawnMember(spawner, *squad);
@@ -160,7 +155,7 @@ void DebugDraw(void* owner)
     PlaceDebugText(Left, top + 14, Red);
     GfxFont::Printf(" m_numSpawned = %d, max = %d", spawner.m_numSpawned, spawner.m_maximumSpawned);
 
-    const float timeLeft = spawner.m_changeTime - Now();
+    const float timeLeft = spawner.m_changeTime - UnscaledNow();
     const bool coolsDown = spawner.m_changePending && !spawner.m_nextInCombat;
     PlaceDebugText(Left, top + 28, coolsDown ? Cyan : Red, 14);
     if (coolsDown)

@@ -22,11 +22,6 @@ namespace
 constexpr int All = -1;
 constexpr float DismissalInterval = 0.5f;
 
-float GetTime()
-{
-    return g_gameClock.m_scaledTotalSeconds;
-}
-
 // Waves, their members and the members' regions are items of nested arrays.
 NameKey MakeItem(const char* key, std::initializer_list<int> indices, int last = -1)
 {
@@ -183,7 +178,7 @@ void InitWave(Spawner2Wave& wave, const NamedData& node, const Spawner2SquadSett
 void Activate(Spawner2Wave& wave)
 {
     wave.m_initialBatchPending = true;
-    wave.m_nextSpawnTime = GetTime() + wave.m_initialDelay;
+    wave.m_nextSpawnTime = ScaledNow() + wave.m_initialDelay;
     wave.m_nextMember = 0;
     wave.m_startCue.Fire();
 }
@@ -203,14 +198,14 @@ void UpdateSpawning(Spawner2Wave& wave)
 {
     if (wave.m_initialBatchPending)
     {
-        if (GetTime() < wave.m_nextSpawnTime)
+        if (ScaledNow() < wave.m_nextSpawnTime)
             return;
         for (int i = 0; i < wave.m_initial; ++i)
             SpawnNext(wave);
         wave.m_nextSpawnTime += wave.m_rate;
         wave.m_initialBatchPending = false;
     }
-    while (wave.m_nextMember < wave.m_members.size() && GetTime() >= wave.m_nextSpawnTime)
+    while (wave.m_nextMember < wave.m_members.size() && ScaledNow() >= wave.m_nextSpawnTime)
     {
         wave.m_nextSpawnTime += wave.m_rate; // one who is refused is tried again after that time
         const auto isThere = [](const Spawner2Member& member) { return !member.IsGone(false); };
@@ -325,7 +320,7 @@ void PrintProgress(const Spawner2Wave& wave)
 
 void PrintNextSpawn(const Spawner2Wave& wave)
 {
-    const float timeLeft = std::max(wave.m_nextSpawnTime - GetTime(), 0.0f);
+    const float timeLeft = std::max(wave.m_nextSpawnTime - ScaledNow(), 0.0f);
     if (wave.m_initialBatchPending)
         GfxFont::Printf("Initial delay left: %f", timeLeft);
     else if (wave.m_nextMember < wave.m_members.size())
@@ -539,7 +534,7 @@ void Spawner2::RequestKillForCurrentWave()
 
 void Spawner2::DismissCurrentWaveInTurn()
 {
-    if (!m_pCurrentWave || GetTime() < m_dismissal.m_time)
+    if (!m_pCurrentWave || ScaledNow() < m_dismissal.m_time)
         return;
     const Spawner2Member* const member = m_pCurrentWave->GetMember(static_cast<int>(m_dismissal.m_next));
     if (!member)
@@ -547,7 +542,7 @@ void Spawner2::DismissCurrentWaveInTurn()
     ++m_dismissal.m_next;
     const Grimcloak2* const soldier = member->GetGrimcloak2();
     const bool liesDead = soldier && soldier->m_health <= 0;
-    m_dismissal.m_time = GetTime() + (liesDead ? 0 : DismissalInterval);
+    m_dismissal.m_time = ScaledNow() + (liesDead ? 0 : DismissalInterval);
     RemoveMember(*member, SendHome);
 }
 

@@ -18,11 +18,6 @@
 namespace
 {
 constexpr int MaxSalvo = 4;
-
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
 }
 
 void CourtyardMortarScript::Init(const NamedData* node)
@@ -101,9 +96,9 @@ void CourtyardMortarScript::UpdateStage()
     const auto goOn = [this](float seconds)
     {
         ++m_stage;
-        m_stageTime = Now() + seconds;
+        m_stageTime = UnscaledNow() + seconds;
     };
-    if (m_stage > 0 && Now() <= m_stageTime)
+    if (m_stage > 0 && UnscaledNow() <= m_stageTime)
         return;
     switch (m_stage)
     {

@@ -52,11 +52,6 @@ struct Mission03Record : VillageRecord
 };
 Mission03Record s_mission;
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 void SetState(int state)
 {
     s_mission.m_states.SetState(state);
@@ -216,11 +211,11 @@ void SoundAlarm()
     ScriptStep& step = s_mission.m_step;
     if (std::exchange(s_mission.m_alarmRequested, false))
     {
-        s_mission.m_alarmTime = Now();
+        s_mission.m_alarmTime = UnscaledNow();
         step.m_step = 1;
     }
     constexpr float times[] = { FLT_MAX, 0, 2, 4, 4, 9, FLT_MAX }; // from the alarm
-    if (Now() - s_mission.m_alarmTime <= times[step.m_step])
+    if (UnscaledNow() - s_mission.m_alarmTime <= times[step.m_step])
         return;
     switch (step.m_step++)
     {
@@ -266,7 +261,7 @@ void FightAtOutskirts()
     if (IsSpawnerFinished(Enemies) && step.Once(FIGHT_ENDED))
     {
         s_mission.m_companions.SetType(GC2_TYPE_SCRIPTED);
-        s_mission.m_time = Now();
+        s_mission.m_time = UnscaledNow();
     }
 }
 
@@ -277,14 +272,14 @@ void TeachDisarmingOnce()
         return;
     if (!step.Has(DISARMING_TAUGHT))
     {
-        if (Now() <= s_mission.m_time + 3)
+        if (UnscaledNow() <= s_mission.m_time + 3)
             return;
         step.Once(DISARMING_TAUGHT);
         OnScreenText::ShowObjective(OnScreenText::SPELL, "CHP_2_M03A_YHGE", 4);
         TeachDisarming();
-        s_mission.m_time = Now();
+        s_mission.m_time = UnscaledNow();
     }
-    else if (Now() > s_mission.m_time + 5 && step.Once(OBJECTIVE_MADE))
+    else if (UnscaledNow() > s_mission.m_time + 5 && step.Once(OBJECTIVE_MADE))
         CreateEntities({ "REG_A_OBJ_TEXT3" });
 }
 
@@ -330,7 +325,7 @@ void BeginStandoff(Grimcloak2& duellist)
     duellist.m_invulnerable = true;
     duellist.SetType(GC2_TYPE_SCRIPTED);
     duellist.RequestAegisca();
-    s_mission.m_time = Now();
+    s_mission.m_time = UnscaledNow();
     if (SlowMotionControl* const clock = EntityRef<SlowMotionControl>::Find(StandoffSlowMotion).Get())
     {
         clock->Activate();
@@ -365,9 +360,9 @@ void UpdateStandoff()
             BeginStandoff(*duellist);
         return;
     }
-    if (Now() > s_mission.m_time + 5)
+    if (UnscaledNow() > s_mission.m_time + 5)
         EndStandoff();
-    if (Now() > s_mission.m_time + 8 && step.Once(DUEL_BEGAN))
+    if (UnscaledNow() > s_mission.m_time + 8 && step.Once(DUEL_BEGAN))
         SetSoldierType(EntityRef<Grimcloak2>(s_mission.m_duellist).Get(), GC2_TYPE_DUELER);
 }
 
@@ -476,8 +471,8 @@ int StateSniperHouse(void*, std::int32_t phase)
     if (!spawner)
         return 0;
     if (step.Once(ENEMIES_SEEN))
-        s_mission.m_time = Now();
-    if (Now() <= s_mission.m_time + 4)
+        s_mission.m_time = UnscaledNow();
+    if (UnscaledNow() <= s_mission.m_time + 4)
         return 0;
     if (step.Once(COMPANIONS_FIRE))
     {

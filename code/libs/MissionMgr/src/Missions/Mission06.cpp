@@ -47,11 +47,6 @@ struct Mission06Record : MissionRecord
 };
 Mission06Record s_mission;
 
-float Now()
-{
-    return g_gameClock.m_scaledTotalSeconds;
-}
-
 void SetState(int state)
 {
     s_mission.m_states.SetState(state);
@@ -66,7 +61,7 @@ Grimcloak2* GetTobbin()
 
 bool HasWaited(float seconds)
 {
-    return Now() > s_mission.m_stepTime + seconds;
+    return ScaledNow() > s_mission.m_stepTime + seconds;
 }
 
 bool IsTobbinIn(const char* region)
@@ -105,7 +100,7 @@ bool AreSpidersGone(const char* spawner)
 {
     if (!s_mission.m_skipped && !IsSpawnerFinished(spawner))
         return false;
-    s_mission.m_stepTime = Now();
+    s_mission.m_stepTime = ScaledNow();
     return true;
 }
 
@@ -248,7 +243,7 @@ bool StepAreaA()
         if (!IsTriggered("M06_REG_A_SoundsAbove_1"))
             return false;
         ShakeCave(2, 3, { "M06_A_VFX_Dustfall_1", "M06_A_VFX_Dustfall_2", "M06_A_VFX_Dustfall_3" }, true);
-        s_mission.m_stepTime = Now();
+        s_mission.m_stepTime = ScaledNow();
         return true;
     case 9:
         if (!HasWaited(2))
@@ -297,7 +292,7 @@ bool StepAreaB()
         SendTobbin("M06_LOC_B_Tobbin_WP_1");
         return true;
     case 18:
-        s_mission.m_stepTime = Now();
+        s_mission.m_stepTime = ScaledNow();
         return IsHeroIn("M06_REG_B_Burstio");
     case 19:
         if (!HasWaited(4))
@@ -542,7 +537,7 @@ bool StepAreaF()
         return true;
     case 53:
         LetSpidersDie({ "M06_SPAWNER_F_Spiders_3", "M06_SPAWNER_F_Spiders_4" });
-        s_mission.m_stepTime = Now();
+        s_mission.m_stepTime = ScaledNow();
         CreateEntities({ "M06_REG_F_BigSpiderSpawn" });
         return true;
     case 54:
@@ -552,7 +547,7 @@ bool StepAreaF()
         CloseDoor(JammedDoor);
         SetMusicState("Dcy_Hackdoor3");
         CreateEntities({ "REG_Dialogue_Dcy_SD18", "REG_SetDialogue_Dcy_05" });
-        s_mission.m_stepTime = Now();
+        s_mission.m_stepTime = ScaledNow();
         return true;
     case 55:
         if (!HasWaited(3))
@@ -640,10 +635,10 @@ void WatchTobbin()
     ShowHealthBar(HEALTH_BAR_FRIEND, shows ? tobbin : nullptr, tobbin ? tobbin->m_maxHealth : 0, "CHA_ALY_2");
     if (tobbin && tobbin->m_health <= 0 && s_mission.m_deathTime < 0)
     {
-        s_mission.m_deathTime = Now();
+        s_mission.m_deathTime = ScaledNow();
         tobbin->RequestKill();
     }
-    if (s_mission.m_deathTime >= 0 && Now() > s_mission.m_deathTime + Delay &&
+    if (s_mission.m_deathTime >= 0 && ScaledNow() > s_mission.m_deathTime + Delay &&
         !std::exchange(s_mission.m_hasFailed, true))
         MissionMgr::TriggerMissionFailed();
 }

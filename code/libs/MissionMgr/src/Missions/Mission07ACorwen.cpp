@@ -39,11 +39,6 @@ Mission07ARecord& Of(void* owner)
     return *static_cast<Mission07ARecord*>(static_cast<MissionRecord*>(owner));
 }
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 Grimcloak2* GetCorwen()
 {
     return EntityRef<Grimcloak2>::Find(CorwenName).Get();
@@ -78,7 +73,7 @@ void DrawFire(Mission07ARecord& mission, const Grimcloak2& corwen)
     AimAllAt(CorwenName, &corwen.m_handle, true);
     EnableTurrets(FarTurrets, false);
     mission.m_drawFireActive = true;
-    mission.m_drawFireTime = Now();
+    mission.m_drawFireTime = UnscaledNow();
 }
 
 int StateIdle(void* owner, std::int32_t phase)
@@ -142,7 +137,7 @@ int StateFindTarget(void* owner, std::int32_t phase)
         return 0;
     mission.m_targetHandle = target;
     corwen->SetForcedTarget(&target);
-    if (Now() > mission.m_drawFireTime + mission.m_returnFireDelay)
+    if (UnscaledNow() > mission.m_drawFireTime + mission.m_returnFireDelay)
         EnableTurrets(BridgeTurrets, true);
     mission.m_companionState.SetState(GOTO_POSITION);
     return 0;
@@ -248,7 +243,7 @@ bool IsTargetDone(Mission07ARecord& mission, const Grimcloak2& corwen)
     }
     if (corwen.IsActionRunning(GC2_ACTION_SHOOTING))
         return false;
-    if (Now() - mission.m_shootTime > Longest)
+    if (UnscaledNow() - mission.m_shootTime > Longest)
     {
         mission.m_lastTargetHandle =
             target->IsActionRunning(GC2_ACTION_SHOOTING) ? mission.m_targetHandle : GDBHandle();
@@ -283,7 +278,7 @@ int StateShootTarget(void* owner, std::int32_t phase)
     }
     if (!std::exchange(mission.m_shootStarted, true))
     {
-        mission.m_shootTime = Now();
+        mission.m_shootTime = UnscaledNow();
         Shoot(corwen, true);
     }
     const bool attacks = corwen->IsActionRunning(GC2_ACTION_SHOOTING);
@@ -318,7 +313,7 @@ void Mission07ARecord::ResetDeadCompanion()
 
 void Mission07ARecord::ReturnFire()
 {
-    if (!IsOnNearSide() || !m_drawFireActive || Now() <= m_drawFireTime + m_returnFireDelay)
+    if (!IsOnNearSide() || !m_drawFireActive || UnscaledNow() <= m_drawFireTime + m_returnFireDelay)
         return;
     const Player* const hero = PlayerMgr::GetCurrentPlayer();
     AimAllAt(HeroName, hero ? &hero->m_handle : nullptr, false);

@@ -94,11 +94,6 @@ constexpr int MaelisArea = 4; // she fights along, and he needs no more help
 
 Mission07BRecord s_mission;
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 void SetState(int state)
 {
     s_mission.m_states.SetState(state);
@@ -208,7 +203,7 @@ void ReadHealthList()
 void BeginFailure()
 {
     s_mission.m_failing = true;
-    s_mission.m_failTime = Now();
+    s_mission.m_failTime = UnscaledNow();
     CameraMgr::ActivateByType(CAMERA_ZOOM_TO_ENTITY);
     SlowMotionControl* const clock = EntityRef<SlowMotionControl>::Find(FailSlowMotion).Get();
     if (clock && !clock->IsActive())
@@ -221,7 +216,7 @@ void BeginFailure()
 void Fail()
 {
     constexpr float Delay = 4;
-    if (Now() - s_mission.m_failTime <= Delay)
+    if (UnscaledNow() - s_mission.m_failTime <= Delay)
         return;
     MissionMgr::TriggerMissionFailed();
     s_mission.m_failing = false;

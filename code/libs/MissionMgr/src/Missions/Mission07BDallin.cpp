@@ -16,17 +16,12 @@ Mission07BRecord& Of(void* owner)
     return *static_cast<Mission07BRecord*>(static_cast<MissionRecord*>(owner));
 }
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 int StateIdle(void* owner, std::int32_t phase)
 {
     Mission07BRecord& mission = Of(owner);
     if (phase == STATE_ENTER)
-        mission.m_stateTime = Now();
-    if (phase == STATE_UPDATE && Now() > mission.m_stateTime && mission.GetArea())
+        mission.m_stateTime = UnscaledNow();
+    if (phase == STATE_UPDATE && UnscaledNow() > mission.m_stateTime && mission.GetArea())
         mission.SetCompanionState(DallinState::Active);
     return 0;
 }
@@ -42,7 +37,7 @@ int StateActive(void* owner, std::int32_t phase)
 void BeginMove(Mission07BRecord& mission, const BridgeArea& area)
 {
     Player* const hero = PlayerMgr::GetCurrentPlayer();
-    mission.m_stateTime = Now();
+    mission.m_stateTime = UnscaledNow();
     mission.m_moveStarted = mission.m_playerPlaced = mission.m_companionTeleported = false;
     if (Vec3 place; area.m_isSniping && GetLocatorPosition(area.m_pPlace, &place))
         CameraMgr::SetMissionFocus(place, 1);
@@ -53,7 +48,7 @@ void BeginMove(Mission07BRecord& mission, const BridgeArea& area)
 
 void SendDallin(Mission07BRecord& mission, const BridgeArea& area, Grimcloak2& dallin)
 {
-    if (mission.m_moveStarted || Now() <= mission.m_stateTime + area.m_moveDelay)
+    if (mission.m_moveStarted || UnscaledNow() <= mission.m_stateTime + area.m_moveDelay)
         return;
     mission.m_moveStarted = true;
     if (GetLocatorPosition(area.m_pPlace, &mission.m_gotoPosition))
@@ -141,7 +136,7 @@ int StateGotoPosition(void* owner, std::int32_t phase)
 void DrawShotInterval(Mission07BRecord& mission)
 {
     mission.m_shotInterval = RandFloat(5, 10);
-    mission.m_stateTime = Now();
+    mission.m_stateTime = UnscaledNow();
 }
 
 void ChooseSpell(Grimcloak2& dallin)
@@ -173,7 +168,7 @@ int StateShootTarget(void* owner, std::int32_t phase)
     }
     if (phase == STATE_EXIT)
         dallin->ClearScriptedRequest();
-    if (phase != STATE_UPDATE || Now() <= mission.m_stateTime + mission.m_shotInterval)
+    if (phase != STATE_UPDATE || UnscaledNow() <= mission.m_stateTime + mission.m_shotInterval)
         return 0;
     const bool shields = dallin->IsActionRunning(GC2_ACTION_AEGISCA);
     if (dallin->IsActionRunning(GC2_ACTION_SHOOTING) && !shields)

@@ -46,11 +46,6 @@ static_assert(std::size(RoofGroups) == ROOF_GROUP_COUNT);
 
 Mission10ARecord s_mission;
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 Mission10ARecord& Of(void* owner)
 {
     return *static_cast<Mission10ARecord*>(owner);
@@ -244,7 +239,7 @@ void LoadState(void* owner)
 
 void Skip(void* owner)
 {
-    s_mission.m_completeTime = Now();
+    s_mission.m_completeTime = UnscaledNow();
     s_mission.m_complete = true;
     MissionCommon::Skip(owner);
 }
@@ -585,7 +580,7 @@ int StateCorridorPlayExplosion(void*, std::int32_t phase)
 int StateComplete(void*, std::int32_t)
 {
     constexpr float FadeTime = 0.3f;
-    if (Now() > s_mission.m_completeTime + FadeTime)
+    if (UnscaledNow() > s_mission.m_completeTime + FadeTime)
     {
         MissionMgr::OnMissionComplete(&s_mission.m_handle);
         s_mission.m_complete = true;

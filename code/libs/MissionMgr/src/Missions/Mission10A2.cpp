@@ -90,11 +90,6 @@ struct Mission10A2Record : MissionRecord
 Mission10A2Record s_mission;
 bool s_hasInterrupted; // the friends' talk, in this run of the program
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 void SetState(int state)
 {
     s_mission.m_states.SetState(state);
@@ -316,7 +311,7 @@ void ReachHall()
         return;
     SetMusicState("HallECombat_WaveAware");
     CreateEntities({ Ground, Rafters });
-    s_mission.m_time = Now();
+    s_mission.m_time = UnscaledNow();
     s_mission.m_companionsGuard = true;
     step.GoTo(4);
 }
@@ -367,13 +362,13 @@ void CrossHall()
 
     const Spawner2* const ground = FindSpawner(Ground);
     const bool hasBegun = step.Has(POSTS_MANNED) || (ground && ground->GetCurrentWaveRemainingFraction() < 1);
-    if (Now() > s_mission.m_time + 5 && hasBegun && IsHeroBehindWall() && step.Once(HALL_LURE))
+    if (UnscaledNow() > s_mission.m_time + 5 && hasBegun && IsHeroBehindWall() && step.Once(HALL_LURE))
     {
         PlayTrail(2);
         CreateEntities({ Ambush });
         SetMusicState("HallECombat_Lure");
     }
-    if (step.Has(HALL_LURE) && Now() > s_mission.m_time + 9 && step.Once(HALL_SHOOK))
+    if (step.Has(HALL_LURE) && UnscaledNow() > s_mission.m_time + 9 && step.Once(HALL_SHOOK))
         CameraMgr::StartShake(0.5f, 1.5f);
     if (HasHeroReached("M10A_REG_E_HallLure_1") && step.Once(CORRIDOR_CLEARED))
         ClearCorridor();
@@ -556,11 +551,11 @@ void SendDoorWaves(float progress)
         KillEntities({ "M10A_OBJ_4a" });
         send(3, "M10A_SPAWN_E_HACK_33");
         SetMusicState("HallECombat_Restart");
-        s_mission.m_time = Now();
+        s_mission.m_time = UnscaledNow();
     }
-    if (step.Has(WAVE_33) && Now() > s_mission.m_time + 2 && step.Once(BACKUP_1))
+    if (step.Has(WAVE_33) && UnscaledNow() > s_mission.m_time + 2 && step.Once(BACKUP_1))
         send(4, "M10A_SPAWN_E_HACK_33Backup_1");
-    if (step.Has(WAVE_33) && Now() > s_mission.m_time + 2.5f && step.Once(BACKUP_2))
+    if (step.Has(WAVE_33) && UnscaledNow() > s_mission.m_time + 2.5f && step.Once(BACKUP_2))
         send(5, "M10A_SPAWN_E_HACK_33Backup_2");
     if (progress > 0.47f && step.Once(RAFTERS))
         CreateEntities({ DoorRafters });
@@ -726,8 +721,8 @@ void ScriptedEnemy::Update()
     if (m_step == Start)
     {
         if (m_startTime == 0)
-            m_startTime = Now();
-        if (Now() < m_startTime + m_delay)
+            m_startTime = UnscaledNow();
+        if (UnscaledNow() < m_startTime + m_delay)
             return;
         SendTo(soldier, m_pLocator);
         m_step = Walking;

@@ -42,11 +42,6 @@ constexpr float UsualTime = -1; // of a text
 
 Mission10BRecord& s_mission = g_mission10B;
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 void SetState(int state)
 {
     s_mission.m_states.SetState(state);
@@ -302,7 +297,7 @@ void HintAtDash()
     if (s_mission.m_hintDone || !hero)
         return;
     s_mission.m_hintDone = PlayerFlitstride::IsDashing();
-    if (!s_mission.m_hintDone && Now() > s_mission.m_hintTime + Delay &&
+    if (!s_mission.m_hintDone && UnscaledNow() > s_mission.m_hintTime + Delay &&
         hero->m_health > hero->m_maximumHealth / 2)
     {
         MissionMgr::ShowInfoText("CHP_8_M10C_HNMA", UsualTime);
@@ -433,7 +428,7 @@ void FightSeparated()
     {
         CameraMgr::StartShake(3, 1.5f);
         CreateEntities({ "M10B_REG_POI_1" });
-        step.m_startTime = Now();
+        step.m_startTime = UnscaledNow();
     }
     if (!step.Has(CEASED))
         FightApart();
@@ -583,7 +578,7 @@ void EnterFight()
 {
     ScriptStep& step = s_mission.m_step;
     step = {};
-    s_mission.m_hintTime = Now();
+    s_mission.m_hintTime = UnscaledNow();
     for (Grimcloak2* companion : s_mission.m_companions.Get())
         if (companion)
             companion->StopFollowingPath();

@@ -16,11 +16,6 @@ namespace
 constexpr int MaxBatch = 16;
 constexpr int MostEnemies = 8;
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 bool IsOnWestFloor5()
 {
     return IsHeroIn("M10B_REG_LocationTracker_Floor_5West_1") ||
@@ -203,12 +198,12 @@ namespace
 void RumbleStairs(Mission10BRecord& mission)
 {
     constexpr float Pause = 2;
-    if (Now() < mission.m_rumbleEnd || rand() % 60)
+    if (UnscaledNow() < mission.m_rumbleEnd || rand() % 60)
         return;
     if (!CameraMgr::IsShaking())
         CameraMgr::StartShake(1, rand() % 4 ? 0.5f : 1);
     AudioManager::PostEventByName("MSGHC_PlayCameraShake");
-    mission.m_rumbleEnd = Now() + Pause;
+    mission.m_rumbleEnd = UnscaledNow() + Pause;
     for (int i = 1; i <= 16; ++i)
     {
         char name[32];

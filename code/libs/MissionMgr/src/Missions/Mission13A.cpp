@@ -107,11 +107,6 @@ struct Mission13ARecord : MissionRecord
 };
 Mission13ARecord s_mission;
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 void SetState(int state)
 {
     s_mission.m_states.SetState(state);
@@ -236,7 +231,7 @@ void ShakeAtFakeFights()
 
 void BeginEnd()
 {
-    s_mission.m_endTime = Now();
+    s_mission.m_endTime = UnscaledNow();
     CreateEntities({ "Sessith_Camera_Activation_Zone", "VFX_GH_Dust_Fall_EndMission" });
     Player* const hero = PlayerMgr::GetCurrentPlayer();
     if (Vec3 point; hero && GetLocatorPosition("F_Marker_Sessith_Stumble", &point))
@@ -255,19 +250,19 @@ void UpdateEnd()
     {
         if (s_mission.m_shortEndTime < 0)
         {
-            s_mission.m_shortEndTime = Now();
+            s_mission.m_shortEndTime = UnscaledNow();
             FadeOut(ShortFade);
         }
-        if (Now() > s_mission.m_shortEndTime + ShortFade)
+        if (UnscaledNow() > s_mission.m_shortEndTime + ShortFade)
             SetState(M13A_STATE_COMPLETED);
     }
     if (!s_mission.m_endRequested)
         return;
     if (s_mission.m_step.Once(END_BEGUN))
         BeginEnd();
-    if (Now() > s_mission.m_endTime + SnakeTime && s_mission.m_step.Once(SNAKE_CAME))
+    if (UnscaledNow() > s_mission.m_endTime + SnakeTime && s_mission.m_step.Once(SNAKE_CAME))
         CreateEntities({ "Sessith", "REG_Dialogue_HC_SHDm_SD02" });
-    if (Now() > s_mission.m_endTime + Length)
+    if (UnscaledNow() > s_mission.m_endTime + Length)
         SetState(M13A_STATE_COMPLETED);
 }
 

@@ -52,14 +52,9 @@ struct MissionGR1Record : BankRecord
 };
 MissionGR1Record s_mission;
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 float SecondsSinceTurn()
 {
-    return Now() - s_mission.m_time;
+    return UnscaledNow() - s_mission.m_time;
 }
 
 void SetState(int state)
@@ -110,7 +105,7 @@ void SetUp()
     else if (!HasSeenCredits())
         AllowHero(&PlayerPermissions::m_sprint, false);
     s_mission.m_step = {};
-    s_mission.m_time = Now();
+    s_mission.m_time = UnscaledNow();
     s_mission.m_lastSpell = GetLastSpell();
 }
 
@@ -335,7 +330,7 @@ void SetCompanionsTargetable(bool on)
 void AskForCover()
 {
     MissionMgr::ShowInfoText("CHP_1_M01_CT", UsualTime);
-    s_mission.m_time = Now();
+    s_mission.m_time = UnscaledNow();
 }
 
 bool AreCompanionsReady()

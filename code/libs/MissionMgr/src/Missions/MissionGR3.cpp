@@ -39,11 +39,6 @@ struct MissionGR3Record : BankRecord
 };
 MissionGR3Record s_mission;
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 void SetState(int state)
 {
     s_mission.m_states.SetState(state);
@@ -190,9 +185,9 @@ int StateLastCombat(void*, std::int32_t phase)
 void Encourage()
 {
     constexpr float Pause = 10;
-    if (!s_mission.m_dragonTextShown || Now() <= s_mission.m_time + Pause)
+    if (!s_mission.m_dragonTextShown || UnscaledNow() <= s_mission.m_time + Pause)
         return;
-    s_mission.m_time = Now();
+    s_mission.m_time = UnscaledNow();
     DialogueController::QueueScriptedDialogue(
         rand() % 2 ? "Dialogue_GR_DrgEncourage_Tobbin" : "Dialogue_GR_DrgEncourage_Velmira", Pause);
 }
@@ -225,8 +220,8 @@ void LightBraziers(const Player* hero)
     if (s_mission.m_brazierDone || !hero || !hero->IsInCover() || !IsHeroIn("M01_TRIG_H_BrazierSting"))
         return;
     if (s_mission.m_brazierTime == 0)
-        s_mission.m_brazierTime = Now() + 1;
-    if (Now() <= s_mission.m_brazierTime)
+        s_mission.m_brazierTime = UnscaledNow() + 1;
+    if (UnscaledNow() <= s_mission.m_brazierTime)
         return;
     s_mission.m_brazierDone = true;
     MissionMgr::SetObjectiveText("CHP_1_M01_DDB", UsualTime);
@@ -250,7 +245,7 @@ int StateDragonDodge(void*, std::int32_t phase)
             FATAL("Did not create dragon!!");
         s_mission.m_brazierTime = 0;
         s_mission.m_dragonTextShown = false;
-        s_mission.m_time = Now();
+        s_mission.m_time = UnscaledNow();
     }
     if (phase != STATE_UPDATE)
         return 0;

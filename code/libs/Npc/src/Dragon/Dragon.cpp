@@ -18,17 +18,6 @@ namespace
 constexpr char JawBone[] = "jaw_01_env_JNT";
 constexpr char FireName[] = "M01_VFX_Dragon_Fire";
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
-// Slow motion stretches the chain of the braziers, and the time for the way out.
-float ScaledNow()
-{
-    return g_gameClock.m_scaledTotalSeconds;
-}
-
 Vec3 Level(const Vec3& way)
 {
     return Vec3{ way.x, 0, way.z }.Normalized();
@@ -75,7 +64,7 @@ void SetExitObjectiveMarker(bool on)
 
 float DragonHead::GetValue() const
 {
-    const float seconds = Now() - m_start;
+    const float seconds = UnscaledNow() - m_start;
     const float half = (m_high - m_low) / 2;
     const float value = m_low + half - std::sin(2 * Pi * seconds / m_period) * half;
     return std::lerp(m_from, value, std::clamp(seconds, 0.0f, 1.0f));
@@ -84,7 +73,7 @@ float DragonHead::GetValue() const
 void DragonHead::Sweep(float period, float low, float high)
 {
     const float from = m_hold ? m_from : GetValue();
-    *this = { m_trigger, period, low, high, false, Now(), from };
+    *this = { m_trigger, period, low, high, false, UnscaledNow(), from };
 }
 
 void Dragon::SetTrigger(DragonTrigger trigger)
@@ -184,7 +173,7 @@ void Dragon::Update(void* data)
 
 float Dragon::GetStateSeconds() const
 {
-    return Now() - m_states.m_changeTime;
+    return UnscaledNow() - m_states.m_changeTime;
 }
 
 // ---- What it does

@@ -37,12 +37,6 @@ constexpr Level Levels[] = { // by the difficulty
     { "AngryStateHealthHard", 330, 230 }
 };
 
-// Slow motion stretches his pauses, as it does his steps.
-float Now()
-{
-    return g_gameClock.m_scaledTotalSeconds;
-}
-
 float GetSecondsIn(const StateMachine& state)
 {
     return g_gameClock.m_totalSeconds - state.m_changeTime;
@@ -284,7 +278,7 @@ bool Giant::IsAngry() const
 
 bool Giant::IsBusy() const
 {
-    return !m_rockSpell.IsNone() || !m_rock.GetHandle().IsNone() || Now() < m_pauseEnd;
+    return !m_rockSpell.IsNone() || !m_rock.GetHandle().IsNone() || ScaledNow() < m_pauseEnd;
 }
 
 bool Giant::CanAttackAgain() const
@@ -328,7 +322,7 @@ void Giant::Kill(bool toHisLeft)
 // Before he heeds the next order of his mission.
 void Giant::Rest(float scale)
 {
-    m_pauseEnd = Now() + RandFloat(scale * m_minPause, scale * m_maxPause);
+    m_pauseEnd = ScaledNow() + RandFloat(scale * m_minPause, scale * m_maxPause);
 }
 
 // ---- Paths
@@ -660,16 +654,16 @@ void Giant::OnHit(NPC* npc, HitMessage* hit)
     else if (wasPatient && self->m_angerHealth <= half)
         self->StartTaunt();
     if (slows)
-        self->m_invulnerableStart = Now();
-    else if (self->m_invulnerableStart <= Now())
-        self->m_invulnerableStart = Now() + Delay;
+        self->m_invulnerableStart = ScaledNow();
+    else if (self->m_invulnerableStart <= ScaledNow())
+        self->m_invulnerableStart = ScaledNow() + Delay;
 }
 
 bool Giant::IsInvulnerable() const
 {
     constexpr float TooNear = 8;
     const GiantState state = GetState();
-    const float seconds = Now() - m_invulnerableStart;
+    const float seconds = ScaledNow() - m_invulnerableStart;
     if (state == GIANT_STATE_TAUNT || state == GIANT_STATE_FALLING || m_hitsGlanceOff ||
         (seconds >= 0 && seconds < m_invulnerableDuration))
         return true;

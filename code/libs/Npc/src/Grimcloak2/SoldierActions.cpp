@@ -17,11 +17,6 @@ namespace
 {
 using Movement = GrimcloakMoveTree;
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 void FaceTarget(Soldier& soldier)
 {
     soldier.m_movement.m_facingDir = soldier.m_sensed.m_direction;
@@ -338,7 +333,7 @@ void UpdateMelee(Soldier& soldier)
     melee.m_lastPosition = soldier.GetPosition();
     if (melee.m_travelled > LongestWay)
     {
-        soldier.m_actions.m_meleeCooldownUntil = Now() + Rest;
+        soldier.m_actions.m_meleeCooldownUntil = UnscaledNow() + Rest;
         soldier.m_actions.m_pending = GC2_ACTION_HOLD_AND_SHOOT;
         return EndMelee(soldier);
     }
@@ -787,7 +782,7 @@ bool Soldier::StartAction(GC2_ACTION action)
     m_actions.m_running[action] = true;
     m_actions.m_lock |= leavesCover && m_movement.IsCoverPose();
     m_actions.m_current = action;
-    m_actions.m_startTime = Now();
+    m_actions.m_startTime = UnscaledNow();
     return true;
 }
 
@@ -838,7 +833,7 @@ void Soldier::RunBehaviour()
         return;
     UpdateBehaviour();
     const GC2_ACTION current = m_actions.m_current;
-    const bool isAtLeisure = Now() - m_actions.m_startTime >= m_actions.m_duration ||
+    const bool isAtLeisure = UnscaledNow() - m_actions.m_startTime >= m_actions.m_duration ||
                              current == GC2_ACTION_NONE || !m_actions.m_running[current];
     if (isAtLeisure && !StartPendingAction())
         Decide();

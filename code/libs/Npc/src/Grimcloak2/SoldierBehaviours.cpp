@@ -18,15 +18,10 @@ constexpr float SearchRadius = 10;
 constexpr float CloseRange = 3;
 constexpr float ShieldSeconds = 4.5f;
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 // How long he has been at his action.
 float GetActionSeconds(const Soldier& soldier)
 {
-    return Now() - soldier.m_actions.m_startTime;
+    return UnscaledNow() - soldier.m_actions.m_startTime;
 }
 
 bool StartFirst(Soldier& soldier, std::initializer_list<GC2_ACTION> actions)
@@ -44,7 +39,7 @@ void StopEverything(Soldier& soldier)
 
 bool MayDefend(const Soldier& soldier)
 {
-    return !g_grimcloakNoCloseDefence && Now() >= soldier.m_actions.m_meleeCooldownUntil;
+    return !g_grimcloakNoCloseDefence && UnscaledNow() >= soldier.m_actions.m_meleeCooldownUntil;
 }
 
 bool TryMelee(Soldier& soldier)
@@ -83,7 +78,7 @@ void DropLongShield(Soldier& soldier)
 void RestAfterShield(Soldier& soldier, float seconds)
 {
     if (soldier.IsActionRunning(GC2_ACTION_AEGISCA))
-        soldier.m_actions.m_meleeCooldownUntil = Now() + seconds;
+        soldier.m_actions.m_meleeCooldownUntil = UnscaledNow() + seconds;
 }
 
 // The ray comes last.
@@ -722,7 +717,7 @@ void DecideCompanion(Soldier& soldier)
     if (soldier.StartAction(GC2_ACTION_GOTO_OBJECTIVE))
         return;
     soldier.StartAction(GC2_ACTION_HOLD_AND_SHOOT);
-    soldier.m_actions.m_holdStartTime = Now();
+    soldier.m_actions.m_holdStartTime = UnscaledNow();
     soldier.m_actions.m_holdImmovable = true;
     DrawHoldLength(soldier);
 }
@@ -732,7 +727,7 @@ void UpdateCompanion(Soldier& soldier)
     soldier.m_places.m_used = soldier.m_noTether ? Soldier::SELECT_NEAR_TARGET : Soldier::SELECT_NEAR_PLAYER;
     TryClearShot(soldier, 4, 1);
     if (soldier.IsActionRunning(GC2_ACTION_HOLD_AND_SHOOT) &&
-        Now() - soldier.m_actions.m_holdStartTime > soldier.m_actions.m_holdLength)
+        UnscaledNow() - soldier.m_actions.m_holdStartTime > soldier.m_actions.m_holdLength)
         return soldier.StopActions();
 
     SetCompanionSearch(soldier);

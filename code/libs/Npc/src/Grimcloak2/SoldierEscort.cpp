@@ -18,11 +18,6 @@ constexpr float FarFromHero = 3;
 constexpr float LineInterval = 30; // seconds
 constexpr float Aligned = 0.9f;    // the cosine from which he no longer turns before he goes
 
-float Now()
-{
-    return g_gameClock.m_scaledTotalSeconds;
-}
-
 float OrElse(float setting, float usual)
 {
     return setting < 0 ? usual : setting;
@@ -131,7 +126,7 @@ struct Guide
     void Stop()
     {
         m_escort.m_state = Escort::Wait;
-        m_escort.m_waitStartTime = m_escort.m_playerNearTime = Now();
+        m_escort.m_waitStartTime = m_escort.m_playerNearTime = ScaledNow();
         m_soldier.StopFollowingPath();
         m_soldier.m_movement.Stand(GC2_MOVETREE_LOCO_READYIDLE);
     }
@@ -140,10 +135,10 @@ struct Guide
     {
         constexpr float Patience = 10;
         if (m_settings.m_stayCloseLine.IsNone() || !RandChance(m_settings.m_stayCloseChance) ||
-            Now() - m_escort.m_lastLineTime <= LineInterval)
+            ScaledNow() - m_escort.m_lastLineTime <= LineInterval)
             return;
         DialogueController::QueueScriptedDialogue(m_settings.m_stayCloseLine, Patience);
-        m_escort.m_lastLineTime = Now();
+        m_escort.m_lastLineTime = ScaledNow();
     }
 
     void StopForHero()
@@ -182,7 +177,7 @@ struct Guide
         constexpr float OnPath = 5.5f;
         const float farthest = m_settings.m_waitDistance < 0 ? OnPath : m_wait + 1;
         if (m_now.m_toHeroOnPath < m_offset + (m_now.m_heroOffPath < m_offset + OnPath ? farthest : m_near))
-            m_escort.m_playerNearTime = Now();
+            m_escort.m_playerNearTime = ScaledNow();
         m_soldier.TrackHead(true);
         m_soldier.m_lookAt.SetTarget(m_now.m_heroHead, m_soldier.GetHeadPosition());
 
@@ -206,15 +201,16 @@ struct Guide
             if (TurnTo(m_now.m_along))
                 Follow(Escort::CatchUp, PathStartDirection::Forwards);
         }
-        else if (Now() - m_escort.m_playerNearTime > OrElse(m_settings.m_lostTime, 5))
+        else if (ScaledNow() - m_escort.m_playerNearTime > OrElse(m_settings.m_lostTime, 5))
         {
             if (TurnTo(-m_now.m_along))
                 Follow(Escort::GoBack, PathStartDirection::Backwards);
         }
         else
             m_soldier.m_movement.m_facingDir =
-                Now() - m_escort.m_waitStartTime > OrElse(m_settings.m_faceDelay, 1) ? m_now.m_toHero
-                                                                                     : m_soldier.GetForward();
+                ScaledNow() - m_escort.m_waitStartTime > OrElse(m_settings.m_faceDelay, 1)
+                    ? m_now.m_toHero
+                    : m_soldier.GetForward();
     }
 
     // He does not step off either end of the path.

@@ -12,21 +12,16 @@ namespace
 constexpr float WalksUpTo = 5;   // metres behind whom he follows; from there he runs
 constexpr float WidestLook = 45; // degrees
 
-float Now()
-{
-    return g_gameClock.m_totalSeconds;
-}
-
 // A hit or an action keeps him from his request, or he holds for a while before he tries again.
 bool MustWait(const Soldier& soldier)
 {
-    return soldier.IsInterrupted() || Now() < soldier.m_scriptedRequest.m_timer;
+    return soldier.IsInterrupted() || UnscaledNow() < soldier.m_scriptedRequest.m_timer;
 }
 
 void Hold(Soldier& soldier)
 {
     soldier.StartAction(GC2_ACTION_HOLD_AND_SHOOT);
-    soldier.m_scriptedRequest.m_timer = Now() + soldier.m_actions.m_duration;
+    soldier.m_scriptedRequest.m_timer = UnscaledNow() + soldier.m_actions.m_duration;
 }
 
 void GoThereOrHold(Soldier& soldier)

@@ -12,11 +12,6 @@
 
 namespace
 {
-float Now()
-{
-    return g_gameClock.m_scaledTotalSeconds;
-}
-
 // False, and the outputs untouched, for "None" and what has gone.
 bool FindPlace(const NameKey& name, Vec3* position, GDBHandle* entity)
 {
@@ -118,7 +113,7 @@ void ScriptedNPC::EnterStep(int index)
     if (!m_pSequence)
         return;
     m_pStep = &m_pSequence->GetStep(index);
-    m_stepEnd = Now() + RandFloat(m_pStep->m_minSeconds, m_pStep->m_maxSeconds);
+    m_stepEnd = ScaledNow() + RandFloat(m_pStep->m_minSeconds, m_pStep->m_maxSeconds);
     const NameKey& name = m_pStep->m_name;
     Vec3 position;
     GDBHandle locator;
@@ -235,7 +230,7 @@ bool ScriptedNPC::HasStepEnded() const
         return !IsScriptedRequestBusy();
     case SequenceExitCondition::Time:
     case SequenceExitCondition::RandomTime:
-        return Now() > m_stepEnd;
+        return ScaledNow() > m_stepEnd;
     default:
         return false;
     }

@@ -15,10 +15,6 @@ namespace
 constexpr float BiteReach = 1.5f;
 constexpr float LeapReach = 3;
 
-float GetTime()
-{
-    return g_gameClock.m_totalSeconds;
-}
 }
 
 const StateFunction SmallSpider::States[] = {
@@ -143,7 +139,7 @@ void SmallSpider::StateDead(StatePhase phase)
         TargetMgr::UnregisterTarget(&m_handle);
         m_action = SMALLSPIDER_ACTION_DEAD;
     }
-    m_removeRequest = phase == STATE_UPDATE && GetTime() - m_states.m_changeTime > SecondsUntilRemoval;
+    m_removeRequest = phase == STATE_UPDATE && UnscaledNow() - m_states.m_changeTime > SecondsUntilRemoval;
 }
 
 // ---- Combat
@@ -175,9 +171,9 @@ bool SmallSpider::IsInReach(float range) const
 void SmallSpider::Chase()
 {
     constexpr float SecondsBetweenPlans = 1;
-    if (!NavPlanToken && GetTime() >= m_nextPlanTime)
+    if (!NavPlanToken && UnscaledNow() >= m_nextPlanTime)
     {
-        m_nextPlanTime = GetTime() + SecondsBetweenPlans;
+        m_nextPlanTime = UnscaledNow() + SecondsBetweenPlans;
         m_navPath.PlanRoute(m_currentTarget.m_position);
     }
     m_action = WalkRoute() ? SMALLSPIDER_ACTION_RUN : SMALLSPIDER_ACTION_IDLE;
@@ -187,8 +183,8 @@ void SmallSpider::Chase()
 void SmallSpider::Bite()
 {
     if (std::exchange(m_action, SMALLSPIDER_ACTION_MELEE_ATTACK) != SMALLSPIDER_ACTION_MELEE_ATTACK)
-        m_nextBiteTime = GetTime() + 0.5f;
-    if (GetTime() < m_nextBiteTime)
+        m_nextBiteTime = UnscaledNow() + 0.5f;
+    if (UnscaledNow() < m_nextBiteTime)
         return;
     m_nextBiteTime += 1;
     Strike();
@@ -197,7 +193,7 @@ void SmallSpider::Bite()
 void SmallSpider::StartLeap()
 {
     m_leap = Leap::TakingOff;
-    m_leapTime = GetTime();
+    m_leapTime = UnscaledNow();
     m_jumpAttacking = false;
     m_action = SMALLSPIDER_ACTION_JUMP_ATTACK;
 }
@@ -214,7 +210,7 @@ void SmallSpider::UpdateLeap()
         Strike();
     }
     const bool hasLanded = m_leap != Leap::TakingOff && !m_jumpAttacking;
-    if (hasLanded || GetTime() - m_leapTime > LongestLeap)
+    if (hasLanded || UnscaledNow() - m_leapTime > LongestLeap)
         m_leap = Leap::Over;
 }
 

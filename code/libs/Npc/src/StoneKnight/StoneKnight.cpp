@@ -13,11 +13,6 @@
 
 #include <utility>
 
-static float Now()
-{
-    return g_gameClock.m_scaledTotalSeconds;
-}
-
 const StateFunction StoneKnight::States[] = {
     RunState<&StoneKnight::StateIdle>,
     RunState<&StoneKnight::StateWalk>,
@@ -116,7 +111,7 @@ void StoneKnight::SignalDodge(GiantSwing swing, float damage)
     if (swing != GIANT_SWING_NONE)
         m_action = swing == GIANT_SWING_VERTICAL ? SideStep : Duck;
     DrawDecisionTime();
-    m_nearTime = Now();
+    m_nearTime = ScaledNow();
 }
 
 // ---- States
@@ -169,11 +164,11 @@ void StoneKnight::Decide()
     if (Distance(GetPosition(), target) >= Near)
         return;
     if (m_nearTime == 0)
-        m_nearTime = Now();
-    if (Now() - m_nearTime <= m_decisionInterval)
+        m_nearTime = ScaledNow();
+    if (ScaledNow() - m_nearTime <= m_decisionInterval)
         return;
     m_action = RandChance(ChanceToStrike) ? Strike : Defend;
-    m_nearTime = Now();
+    m_nearTime = ScaledNow();
     DrawDecisionTime();
 }
 

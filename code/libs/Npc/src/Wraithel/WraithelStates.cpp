@@ -9,10 +9,6 @@ namespace
 constexpr float TurnRate = 180; // degrees a second, but for an attack
 constexpr float SecondsBetweenBites = 0.25f;
 
-float GetTime()
-{
-    return g_gameClock.m_totalSeconds;
-}
 }
 
 const StateFunction Wraithel::States[] = {
@@ -189,7 +185,7 @@ void Wraithel::StateSmallKiss(StatePhase phase)
     m_anim.m_kissIntoEnded = false;
     PlaceKissEffect();
     m_kissEffect.Start();
-    m_kissStartTime = GetTime();
+    m_kissStartTime = UnscaledNow();
     m_lastKissDamageTime = 0; // it begins with a bite
     m_kissDuration = RandFloat(2, 3);
     m_driftSpot = {};
@@ -203,15 +199,15 @@ void Wraithel::UpdateSmallKiss()
     PlaceKissEffect();
     Drift();
 
-    const float seconds = GetTime() - m_kissStartTime;
+    const float seconds = UnscaledNow() - m_kissStartTime;
     if (m_anim.m_kissIntoEnded && seconds > 0.5f && m_attackSelector.IsSettled() &&
         !m_attackSelector.m_commit)
         return FightAgain(WRAITHEL_ACTION_MOVE_TO_ATTACK);
     if (seconds > m_kissDuration)
         return FightAgain(WRAITHEL_ACTION_WAIT);
-    if (GetTime() - m_lastKissDamageTime > SecondsBetweenBites)
+    if (UnscaledNow() - m_lastKissDamageTime > SecondsBetweenBites)
     {
-        m_lastKissDamageTime = GetTime();
+        m_lastKissDamageTime = UnscaledNow();
         SendMeleeHit(m_currentTarget.m_handle,
                      m_attributes.m_attackDamage * SecondsBetweenBites / m_kissDuration, 0, m_category);
     }
