@@ -10,6 +10,8 @@
 #include "GameUtils/StaticTables.h"
 #include "LevelMgr/LevelMgr.h"
 #include "LevelMgr/SaveMgr.h"
+#include "Npc/NPC.h"
+#include "Npc/NpcSwitches.h"
 #include "RenderMgr/RenderMgr.h"
 #include "Vfx/VfxMgr.h"
 #include "gfx/Gfx.h"
@@ -352,6 +354,24 @@ ScreenPicture Scene::KeepLastPicture(const std::string& name)
     const ScreenPicture picture = { frame.m_width, frame.m_height, frame.m_pixels };
     SavePicture(picture, GetFolder("SCENE_PICTURES") / (name + ".png"));
     return picture;
+}
+
+ScreenPicture Scene::TakeDebugPicture(const std::string& name, const NPC& npc)
+{
+    NpcSwitches all = g_npcSwitches;
+    all.m_selectedIndex = -1;
+    all.m_showLegs = all.m_showPaths = all.m_showSenses = all.m_showActions = all.m_showShots =
+        all.m_showCover = true;
+    const NpcSwitches former = std::exchange(g_npcSwitches, all);
+    Machine::SetDrawing(true);
+    for (int frame = 0; frame < PictureFrames; ++frame)
+    {
+        npc.m_callbacks.m_pfnDebugDraw(npc.m_callbacks.m_pOwner);
+        RunFrame(0);
+    }
+    Machine::SetDrawing(false);
+    g_npcSwitches = former;
+    return KeepLastPicture(name);
 }
 
 bool Scene::WasHeard(const char* event)

@@ -18,12 +18,13 @@ struct StateMachine
 {
     void* m_pOwner;
     std::int32_t m_previousState;
-    std::int32_t m_currentState;
+    std::int32_t m_currentState; // the one last asked for: it may not have been entered yet
     std::int32_t m_changePending;
     float m_changeTime; // game clock seconds at the last request
     std::int32_t m_stateCount;
     const StateFunction* m_pStates;
 
+    std::int32_t GetRunningState() const { return m_changePending ? m_previousState : m_currentState; }
     void SetState(std::int32_t state);
     void Update();
 };

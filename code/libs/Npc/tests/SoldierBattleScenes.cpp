@@ -126,11 +126,13 @@ protected:
     {
         float& time = m_times[{ soldier.m_handle.m_id, fault }];
         const float before = std::exchange(time, isSo ? time + g_gameClock.m_scaledStepSeconds : 0);
-        if (before <= seconds && time > seconds)
-            ADD_FAILURE() << soldier.m_name.GetText() << " (type " << soldier.m_type << ") " << fault
-                          << " at " << soldier.GetPosition().x << " " << soldier.GetPosition().z << ", "
-                          << g_gameClock.m_totalSeconds << " s: state " << soldier.GetState() << ", action "
-                          << soldier.m_actions.m_current << ", cover " << soldier.GetCoverState();
+        if (before > seconds || time <= seconds)
+            return;
+        m_pStuck = &soldier;
+        ADD_FAILURE() << soldier.m_name.GetText() << " (type " << soldier.m_type << ") " << fault << " at "
+                      << soldier.GetPosition().x << " " << soldier.GetPosition().z << ", "
+                      << g_gameClock.m_totalSeconds << " s: state " << soldier.GetState() << ", action "
+                      << soldier.m_actions.m_current << ", cover " << soldier.GetCoverState();
     }
 
     void WatchSoldier(Soldier& soldier)
@@ -176,6 +178,8 @@ protected:
             m_soldiers = GetSoldiers();
             std::ranges::for_each(m_soldiers, [&](Soldier* soldier) { WatchSoldier(*soldier); });
             PlayHero();
+            if (const Soldier* const soldier = std::exchange(m_pStuck, nullptr))
+                TakeDebugPicture("stuck soldier", *soldier);
             return false;
         };
         RunUntil(playFrame, seconds);
@@ -185,6 +189,7 @@ protected:
     std::vector<std::string> m_names;
     std::size_t m_next = 0;
     std::vector<Soldier*> m_soldiers;
+    const Soldier* m_pStuck = nullptr; // of this frame
     std::map<std::pair<std::uint32_t, std::string>, float> m_times;
     std::map<std::uint32_t, Vec3> m_places;
 };

@@ -189,7 +189,7 @@ void Die(Soldier& soldier, const HitMessage& hit)
     if (hit.m_spellType == SPELL_SAXIFEX && !IsFriend(soldier) && !RisesAgain(soldier) &&
         !soldier.IsScripted())
         TurnToStone(soldier, hit);
-    else if (soldier.GetState() == GC2_STATE_KO && !soldier.m_states.m_changePending &&
+    else if (soldier.GetState() == GC2_STATE_KO && soldier.m_states.GetRunningState() == GC2_STATE_KO &&
              !RisesAgain(soldier)) // he lies there already
         soldier.SetState(GC2_STATE_DISFLITSTRIDE);
     else

@@ -482,8 +482,7 @@ const StateFunction Soldier::RequestStates[] = {
 
 void Soldier::LeaveRequestState()
 {
-    const int state =
-        m_requestState.m_changePending ? m_requestState.m_previousState : m_requestState.m_currentState;
+    const int state = m_requestState.GetRunningState();
     m_requestState.m_changePending = false;
     m_requestState.m_previousState = m_requestState.m_currentState = GC2_SCRIPTED_REQUEST_NONE;
     if (state > GC2_SCRIPTED_REQUEST_NONE)
