@@ -4,9 +4,10 @@
 
 namespace
 {
+// Without a branch: nobody can foretell the signs.
 float Towards(float direction, float extent)
 {
-    return direction >= 0 ? extent : -extent;
+    return std::copysign(extent, direction + 0.0f); // the sum makes 0 of -0
 }
 
 Vec3 SupportSphere(const ConvexShape& sphere, const Vec3& direction)
