@@ -64,22 +64,24 @@ TEST_F(AmbienceScene, BedsCrossFadeThroughAnOverlapInBothDirections)
 TEST_F(AmbienceScene, RegionsWithTheSameBedAreAsOne)
 {
     AddAmbienceStrip("Wood", 0, 20);
-    AddAmbienceStrip("Wood", 10, 30);
     AddAmbienceStrip("Cave", 25, 50);
+    AddAmbienceStrip("Wood", 10, 30);
     AddAmbienceStrip("Cave", 35, 60);
     EnterYard();
     StandAt({ 5, 0, 0 });
     Run(1);
-    for (const float x : { 5.0f, 12.5f, 17.5f, 22.0f, 17.5f, 5.0f, 22.0f })
+    for (const float x : { 5.0f, 12.5f, 17.5f, 22.0f, 5.0f, 17.5f })
     {
         StandAt({ x, 0, 0 });
         EXPECT_NEAR(ListenAfter(0.5f).GetLevel(300), 0.2f, 0.005f) << x;
     }
     EXPECT_EQ(CountHeard("Wood"), 1);
-    StandAt({ 29, 0, 0 });
-    Run(1);
-    StandAt({ 45, 0, 0 });
-    Run(1);
+    for (const float x : { 27.0f, 40.0f, 27.0f }) // from overlap to overlap, as a cut of the camera may
+    {
+        StandAt({ x, 0, 0 });
+        Run(1);
+    }
+    EXPECT_EQ(CountHeard("Wood"), 2);
     EXPECT_EQ(CountHeard("Cave"), 1);
 }
 

@@ -30,13 +30,10 @@ constexpr float PathRate = 0.05f;
 constexpr AkTimeMs BedFade = 1000;
 constexpr AkTimeMs StopAllFade = 200;
 
-constexpr std::uint32_t NoRegion = GDBHandle::NoId;
-
 struct Bed
 {
     AudioObjectId m_object;
-    AkUniqueID m_event = 0;
-    std::uint32_t m_region = NoRegion;
+    AkUniqueID m_event = 0; // 0: none
     AkPlayingID m_playing = 0;
 };
 using Beds = std::array<Bed, 2>;
@@ -61,12 +58,6 @@ AkUniqueID GetBedEvent(const Emitter& region)
     return region.m_pRecord->m_pfnGetBedEvent(region.m_pRecord->m_pOwner);
 }
 
-void Assign(Bed& bed, const Emitter& region)
-{
-    bed.m_event = GetBedEvent(region);
-    bed.m_region = region.m_pOwner->m_id;
-}
-
 void SwapBeds(Beds& before)
 {
     std::swap(s_beds[0], s_beds[1]);
@@ -79,26 +70,28 @@ void KeepFirstBedOnly()
     s_beds[1] = { s_beds[1].m_object };
 }
 
-// Each region keeps the bed that it has. Returns the weight of the first bed.
+// What plays already stays where it is. Returns the weight of the first bed.
 float FollowTwoRegions(const Emitter& first, const Emitter& second)
 {
     float weight = 1;
     RegionMgr::GetBlendWeight(AudioManager::GetListenerPosition(), first.m_pOwner, second.m_pOwner, &weight);
-    const bool isSwapped =
-        second.m_pOwner->m_id == s_beds[0].m_region || first.m_pOwner->m_id == s_beds[1].m_region;
-    Assign(s_beds[isSwapped], first);
-    Assign(s_beds[!isSwapped], second);
+    const AkUniqueID firstEvent = GetBedEvent(first);
+    const AkUniqueID secondEvent = GetBedEvent(second);
+    const bool isSwapped = secondEvent == s_beds[0].m_event || firstEvent == s_beds[1].m_event;
+    s_beds[isSwapped].m_event = firstEvent;
+    s_beds[!isSwapped].m_event = secondEvent;
     return isSwapped ? 1 - weight : weight;
 }
 
 void FollowOneRegion(const Emitter& region, Beds& before)
 {
-    Assign(s_beds[0], region);
-    if (s_beds[1].m_region != NoRegion && s_beds[0].m_event == s_beds[1].m_event)
+    const AkUniqueID event = GetBedEvent(region);
+    if (event == s_beds[1].m_event)
     {
         SwapBeds(before);
         s_crossFade = 1 - s_crossFade;
     }
+    s_beds[0].m_event = event;
     KeepFirstBedOnly();
 }
 
@@ -172,7 +165,7 @@ void CrossFadeTowards(float target)
         AudioManager::SetRTPCValue(s_beds[0].m_object, CrossFadeParameter, s_crossFade);
     }
     // Also while it rests: at the edge of an overlap the second bed would start at full volume.
-    if (s_beds[1].m_region != NoRegion)
+    if (s_beds[1].m_event != 0)
         AudioManager::SetRTPCValue(s_beds[1].m_object, CrossFadeParameter, 1 - s_crossFade);
 }
 
