@@ -13,7 +13,6 @@
 #include <atomic>
 #include <cctype>
 #include <cstring>
-#include <mutex>
 #include <string_view>
 #include <utility>
 
@@ -53,24 +52,9 @@ ScriptedDialogue s_scripted;
 DialogueState s_state;
 int s_nextEvent; // of a simple request
 
-// The loading thread ends dialogue while the main thread delivers the callbacks. Never held while a callback
-// is cancelled, which waits for one that runs.
-std::mutex s_lineMutex;
-Line s_line;
-std::atomic<LineState> s_lineState;
-std::atomic<AkPlayingID> s_reaction;
-
-Line GetLine()
-{
-    const std::lock_guard lock(s_lineMutex);
-    return s_line;
-}
-
-Line TakeLine()
-{
-    const std::lock_guard lock(s_lineMutex);
-    return std::exchange(s_line, {});
-}
+Line s_line; // none while a location is loaded: the loading screen ends it first
+LineState s_lineState;
+std::atomic<AkPlayingID> s_reaction; // may end while the loading thread shuts this down
 
 void OnLineEnd(std::uint32_t speaker)
 {
@@ -81,11 +65,11 @@ void OnLineEnd(std::uint32_t speaker)
 
 void OnLineCallback(AudioObjectId speaker, void*, AkCallbackType type, AkCallbackInfo* info)
 {
-    if (info->m_playingId != GetLine().m_playing)
+    if (info->m_playingId != s_line.m_playing)
         return;
     if (type == AK_EndOfEvent)
     {
-        TakeLine();
+        s_line = {};
         OnLineEnd(speaker);
     }
     else if (type == AK_Marker && info->m_position == 0 && *info->m_pLabel)
@@ -110,13 +94,10 @@ AudioCallbackRecord s_reactionRecord = { OnReactionCallback, nullptr, AK_EndOfEv
 template<class Post>
 bool BeginLine(Line line, Post post)
 {
-    {
-        const std::lock_guard lock(s_lineMutex);
-        line.m_playing = post();
-        if (line.m_playing == 0)
-            return false;
-        s_line = line;
-    }
+    line.m_playing = post();
+    if (line.m_playing == 0)
+        return false;
+    s_line = line;
     const std::int32_t kind = s_queue.GetFirst()->m_kind;
     if (kind == DIALOGUE_CONVERSATION || kind == DIALOGUE_SCRIPTED)
         Speakers::StartTalking(line.m_speaker);
@@ -149,7 +130,7 @@ void StopSequence(AkPlayingID sequence)
 
 void StopLine()
 {
-    const Line line = TakeLine();
+    const Line line = std::exchange(s_line, {});
     s_lineState = LineState::Ended;
     if (line.m_playing == 0)
         return;
@@ -290,11 +271,10 @@ void DialogueController::Update()
         RemoveFinishedRequests();
     }
 
-    const Line line = GetLine();
-    if (line.m_event == 0)
+    if (s_line.m_event == 0)
         return;
     if (isQuiet)
-        Speakers::FollowVoiceLevel(line.m_speaker);
+        Speakers::FollowVoiceLevel(s_line.m_speaker);
     Speakers::LookAtPlayer();
 }
 
@@ -382,7 +362,7 @@ bool DialogueController::PlayReactionLine(const char* line, const GDBHandle* spe
         EndSpeakerDialogue(speaker->m_id);
         StopSequence(s_reaction.exchange(0));
     }
-    if (s_reaction != 0 || GetLine().m_speaker == speaker->m_id)
+    if (s_reaction != 0 || s_line.m_speaker == speaker->m_id)
         return false;
     const AkUniqueID arguments[] = { GetSpeakerVoice(speaker), ReactionCause,
                                      AudioManager::GetIDFromString(line) };
