@@ -40,6 +40,16 @@ Vec3 GetLaunchPoint(const Hero& hero)
     return !hero.IsCarried() && FindObstacle(chest, tip - chest, &hit) ? chest : tip;
 }
 
+// While he hides there is no reticule, and the view may rest on his own cover: a spell that bursts would
+// throw him down there.
+bool IsOnOwnCover(const Hero& hero, const Vec3& start, const Vec3& way)
+{
+    constexpr float Reach = 2;
+    RayQueryResult hit;
+    return IsBehindCover(hero) && !hero.m_aiming && way.LengthSquared() < Reach * Reach &&
+           FindObstacle(start, way * 1.1f, &hit);
+}
+
 std::uint32_t GetCoverFlags(const Hero& hero)
 {
     if (!IsBehindCover(hero))
@@ -99,6 +109,11 @@ PlayerCasting::Shot PlayerCasting::GetShot(const Hero& hero) const
     const Vec3 way = shot.m_target - start;
     if ((hero.m_orders.m_inChase || m_isAimedForHim ? way.Length() : way.Dot(ahead)) > Nearest)
         shot.m_direction = way;
+    if (IsOnOwnCover(hero, start, way))
+    {
+        shot.m_direction = Flattened(ahead);
+        shot.m_target = start + shot.m_direction * FarAhead;
+    }
     shot.m_direction.Normalize();
     MatrixFromForward(&shot.m_launch, shot.m_direction);
     shot.m_launch.SetTranslation(start);

@@ -91,6 +91,28 @@ TEST_F(HeroCastScene, HeHitsWhatTheReticuleIsOn)
         }
 }
 
+TEST_F(HeroCastScene, WhileHeHidesHeCastsOverHisCoverAndNotIntoIt)
+{
+    Enter(m_yard);
+    PutAt(BehindLowWall);
+    Press(VK_SPACE);
+    Run(1);
+    const auto restsOnTheWall = []
+    {
+        const Vec3* const point = CameraMgr::GetActiveCameraAimPoint();
+        return point && point->y > 0.2f && point->z < 3;
+    };
+    FollowCamera& view = *FollowCamera::Find();
+    for (float pitch = 0; !restsOnTheWall() && pitch < 1; pitch += 0.05f)
+    {
+        view.m_pitch = pitch;
+        Run(0.5f);
+    }
+    ASSERT_TRUE(restsOnTheWall());
+    Click(MouseButton::Left);
+    EXPECT_TRUE(AwaitHit());
+}
+
 TEST_F(HeroCastScene, HisWandDoesNotReachThroughAWall)
 {
     m_yard.Wall({ 0, 0, 2 }, { 8, 4, 0.05f });
