@@ -2,6 +2,7 @@
 #include "Entity/GameEffect.h"
 #include "GameAudio/MusicConductor.h"
 #include "GameSys/GameTimer.h"
+#include "GameUtils/OnScreenText.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerFlitstride.h"
 #include "PlayingSceneTest.h"
@@ -10,6 +11,12 @@
 namespace
 {
 using Plan = CastlePlan;
+
+// Where they begin.
+constexpr float Storeroom = Plan::Storeroom.m_near;
+constexpr float Corridor = Plan::Corridor.m_near;
+constexpr float Ramparts = Plan::Ramparts.m_near;
+constexpr float Court = Plan::Court.m_near;
 
 constexpr const char* Friends[] = { "Tobbin:TOBBIN_FINALE", "Velmira:VELMIRA_FINALE" };
 
@@ -68,6 +75,8 @@ constexpr Stop Way[] = {
     { Plan::Keep.At(0, 3) }, // he is held while they speak
     { Plan::Keep.At(0, 9) },
 };
+
+const std::vector<float> WayToGate = { Corridor + 20, Corridor + 40, Corridor + 46.5f };
 
 class SiegeScene : public PlayingSceneTest
 {
@@ -196,7 +205,7 @@ protected:
     // Along the middle, without a fight.
     static void SkipTo(const std::vector<float>& depths)
     {
-        constexpr float FirstBlasts = 58;
+        constexpr float FirstBlasts = Corridor + 20;
         for (const float z : depths)
         {
             Hero().m_health = Hero().m_maximumHealth;
@@ -206,6 +215,12 @@ protected:
             ASSERT_TRUE(!isInBlasts || RunUntil([] { return g_gameClock.m_scale < 1; }, 20));
             Run(isInBlasts ? 6 : 0.5f);
         }
+    }
+
+    // Empty when there is none.
+    static std::string GetTip()
+    {
+        return OnScreenText::IsShown(OnScreenText::INFORMATION) ? GetText("Objective", "ScreenMess_SCN") : "";
     }
 
     static void SendFoesHome()
@@ -238,8 +253,8 @@ protected:
 
 TEST_F(SiegeScene, ItIsPlayedFromItsFirstStepToTheLastScreenWithADefeatOnTheWay)
 {
-    constexpr float BeforeGate = Plan::Corridor.At(0, 43).z;
-    constexpr float InGateway = Plan::Ramparts.At(0, 2).z;
+    constexpr float BeforeGate = Corridor + 43;
+    constexpr float InGateway = Ramparts + 2;
     Enter();
     Run(1);
     PlayFrom(0, InGateway + 0.1f);
@@ -261,11 +276,15 @@ TEST_F(SiegeScene, EachCheckpointIsRestoredWithItsStateAndTheFriends)
         float m_start;
         const char* m_pState;
     } checkpoints[] = {
-        { { 24 }, 24.25f, "M10A_STATE_CORRIDOR_RAFTERS_FALL" },
-        { { 41 }, 41, "M10A_STATE_CORRIDOR_RAFTERS_FALL" },
-        { { 58, 78, 84.5f }, 81, "M10A_STATE_CORRIDOR_PLAY_EXPLOSION" },
-        { { 84.5f, 97, 101.1f }, 101.1f, "M10A_STATE_BATTLEMENTS" },
-        { { 107, 117, 120, 132, 146 }, 146.3f, "M10A_STATE_BATTLEMENTS_DOOR_HACK" },
+        { { Storeroom + 4 }, Storeroom + 4.25f, "M10A_STATE_CORRIDOR_RAFTERS_FALL" },
+        { { Corridor + 3 }, Corridor + 3, "M10A_STATE_CORRIDOR_RAFTERS_FALL" },
+        { WayToGate, Corridor + 43, "M10A_STATE_CORRIDOR_PLAY_EXPLOSION" },
+        { { Corridor + 46.5f, Ramparts + 7, Ramparts + 11 },
+          Plan::RampartsWalls[2].Behind().z,
+          "M10A_STATE_BATTLEMENTS" },
+        { { Ramparts + 17, Ramparts + 27, Ramparts + 30, Court + 2, Court + 16 },
+          Court + 16.3f,
+          "M10A_STATE_BATTLEMENTS_DOOR_HACK" },
     };
     const auto quitAndContinue = [this]
     {
@@ -318,17 +337,42 @@ TEST_F(SiegeScene, EachCheckpointIsRestoredWithItsStateAndTheFriends)
 
 TEST_F(SiegeScene, WhoCastsOnlyTheFirstSpellAtTheCratesIsToldOfFire)
 {
-    const auto getTip = [] { return GetText("Objective", "ScreenMess_SCN"); };
     Enter();
     Run(1);
-    SkipTo({ Plan::Storeroom.At(0, 8).z });
-    const std::string first = getTip();
+    SkipTo({ Storeroom + 8 });
+    const std::string first = GetTip();
     CastAt(Plan::Storeroom.At(0, 16.6f, 1), 3);
-    ASSERT_TRUE(RunUntil([&] { return getTip() != first; }, 12));
-    EXPECT_NE(getTip().find("Fire"), std::string::npos) << getTip();
+    ASSERT_TRUE(RunUntil([&] { return GetTip() != first; }, 12));
+    EXPECT_NE(GetTip().find("Fire"), std::string::npos) << GetTip();
     Press('4');
     CastAt(Plan::Storeroom.At(0, 16.6f, 1));
-    EXPECT_TRUE(WalkTo(0, Plan::Corridor.At(0, 3).z));
+    EXPECT_TRUE(WalkTo(0, Corridor + 3));
+}
+
+TEST_F(SiegeScene, NoTipAsksForWhatIsDoneWhenHeComesBack)
+{
+    const auto getTipAfter = [](const std::vector<float>& way)
+    {
+        SkipTo(way);
+        return GetTip();
+    };
+    Enter();
+    Run(1);
+    Player::Invincible = true;
+    const std::string atCrates = getTipAfter({ Storeroom + 8 });
+    EXPECT_NE(atCrates, "");
+    EXPECT_NE(getTipAfter({ Corridor + 3, Storeroom + 8 }), atCrates);
+
+    SkipTo(WayToGate);
+    const std::string atMoat = getTipAfter({ Ramparts + 7, Ramparts + 19 });
+    EXPECT_NE(atMoat, "");
+    EXPECT_NE(getTipAfter({ Ramparts + 27, Ramparts + 19 }), atMoat);
+
+    const std::string atDoor = getTipAfter({ Ramparts + 27, Ramparts + 30, Court + 2, Court + 16 });
+    EXPECT_NE(atDoor, "");
+    SkipTo({ Court + 10 });
+    CreateEntity("M10A_OBJ_3"); // the door is open
+    EXPECT_NE(getTipAfter({ Court + 10, Court + 16 }), atDoor);
 }
 
 TEST_F(SiegeScene, HisFriendsKeepUpWithHimAndTheMusicWithTheFight)
@@ -336,12 +380,12 @@ TEST_F(SiegeScene, HisFriendsKeepUpWithHimAndTheMusicWithTheFight)
     constexpr float Patience = 20;
     Enter();
     Run(1);
-    SkipTo({ 24, 41, 58, 78, 84.5f });
+    SkipTo(WayToGate);
     Player::Invincible = true;
-    ASSERT_TRUE(WalkTo(0, Plan::Ramparts.At(0, 19).z, 20));
+    ASSERT_TRUE(WalkTo(0, Ramparts + 19, 20));
     EXPECT_TRUE(RunUntil(AreFriendsNear, Patience)) << "at the moat";
 
-    SkipTo({ Plan::Ramparts.At(0, 27).z, Plan::Ramparts.At(0, 33).z });
+    SkipTo({ Ramparts + 27, Ramparts + 33 });
     EXPECT_TRUE(RunUntil(AreFriendsNear, Patience)) << "over the moat";
     SendFoesHome();
     Run(2); // the last of them may have been on their way

@@ -8,8 +8,8 @@ struct LowWall
     Vec3 m_middle;
     float m_length;
 
-    // Where he stands who takes cover from the castle's far end, and from its near end; so far beside its
-    // middle.
+    // Where one takes cover from whoever is farther into the castle, and from whoever comes after him; `x` is
+    // the way to the side of the middle.
     constexpr Vec3 Behind(float x = 0) const { return m_middle + Vec3{ x, 0, -0.9f }; }
     constexpr Vec3 Beyond(float x = 0) const { return m_middle + Vec3{ x, 0, 0.9f }; }
 };

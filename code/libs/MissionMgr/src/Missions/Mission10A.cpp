@@ -395,7 +395,7 @@ void GiveDash(Player& hero)
         if (Vec3 place; GetLocatorPosition("M10A_LOC_A_FlitstrideGeoLock", &place))
         {
             hero.m_worldMatrix = GetLocatorMatrix("M10A_LOC_A_FlitstrideGeoLock");
-            TurnViewToGoalOfDash(); // he dashes where he looks, and that was from his old place
+            TurnViewToGoalOfDash(); // again: from his old place it lay in another direction
         }
     PlayerFlitstride::Enabled = true;
     OnScreenText::ShowObjective(OnScreenText::SPELL, "CHP_8_M10C_NAUA", 4);

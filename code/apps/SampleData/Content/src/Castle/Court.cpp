@@ -76,7 +76,9 @@ void Castle::AddCourt()
     AddScriptedCheckpoint("M10A_REG_Checkpoint_3", room.At(0, 16.3f), room.At(2.5f, 15.5f),
                           room.At(-2.5f, 15.5f));
     AddTip(m_level, "TIP_DOOR", room.Between(15, room.GetLength()));
-    AddTip(m_level, "TIP_INSIDE", room.Between(0, room.GetLength())).Change("Creation", "OnDemand");
+    const RegionBox court = room.Between(0, room.GetLength());
+    AddTip(m_level, "TIP_INSIDE", court).Change("Creation", "OnDemand");
+    RemoveAt("DoorIsOpen", court, { "Help:TIP_DOOR" }).Change("Creation", "OnDemand");
 
     const struct
     {
@@ -122,6 +124,7 @@ void Castle::AddCourt()
         .Line("WaitForObjectExistence", "UntilAllExist")
         .With("Object", "M10A_OBJ_3")
         .Line("ShowText", "CHP_8_M10C_GTE", 0.0f, false)
+        .Spawn("DoorIsOpen")
         .Spawn("Help:TIP_INSIDE");
 
     const struct

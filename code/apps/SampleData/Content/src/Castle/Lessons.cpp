@@ -67,6 +67,8 @@ void Castle::AddLessons()
     AddTip(m_level, "TIP_SPRINT", Gatehouse.Between(10, 19.5f));
     AddCheckpoint(m_level, "StoreroomCheckpoint", Storeroom.Between(3.5f, 5));
     TeachCasting(m_level);
+    RemoveAt("CastingLearnt", Corridor.Between(0, Corridor.GetLength()),
+             { "CastingLesson", "Help:TIP_CAST", "Help:TIP_SPELLS", "Help:TIP_BRAZIER" });
     AddDialogue(m_level, "Greeting", { { Velmira, "CASTLE_CRATES" }, { "Player_Actor", "CASTLE_COMING" } });
     AddConversation(m_level, "Greeting", Storeroom.Between(1, 12)).Change("ActorsMaxDistance", 60.0f);
 }

@@ -81,7 +81,7 @@ void Castle::AddRamparts()
               { "NME_Cover", room.At(0, 16) } });
     AddWave("M10A_SPAWN_B1_1_Reinforce", 2, 2,
             { { "NME_Dueler", room.At(-4, 17) }, { "NME_Dueler", room.At(4, 17) } });
-    AddZone("M10A_REG_A_EnemyProximityTest_2", { { 0, 0, 87 }, { room.m_width, room.m_height, 14 } });
+    AddZone("M10A_REG_A_EnemyProximityTest_2", { room.At(0, -3), { room.m_width, room.m_height, 14 } });
     AddLine("M10A_REG_B1_OutOntoFirstAlley", room, 6);
     AddPlace("M10A_LOC_B_T+VFollowPoint", room.At(3, 10));
     AddScriptedTalk("REG_Dialogue_HVa_SD05", Velmira, "CASTLE_BATTLEMENTS");
@@ -90,7 +90,7 @@ void Castle::AddRamparts()
     AddAdvice(m_level, "CHP_0_QVT_LONS", room.Between(6, 16));
     AddWave("M10A_SPAWN_B1_3", 3, 1, { { "NME_Sniper", room.At(-9.6f, 29, PlatformHeight) } });
     AddLine("M10A_REG_B1_Alley1Spawn", room, 12);
-    // He begins behind a wall, and whoever comes by crosses it.
+    // He begins behind a wall at the side. The box reaches over the whole width, so that nobody passes it by.
     LevelData::Node& checkpoint =
         AddCheckpoint(m_level, "RampartsCheckpoint", RampartsWalls[2].Behind(), { 2 * room.m_width, 3, 3 })
             .SetText("TriggerOnce", "true");
@@ -106,11 +106,8 @@ void Castle::AddRamparts()
         .Line("WaitForRegionActive", "BeforeTheMoat")
         .Spawn(Light)
         .Spawn(NextLight);
-    for (const auto& [passed, light] : { std::pair(room.Between(FarBank + 0.8f, 40), Light),
-                                         { Court.Between(0, Court.GetLength()), NextLight } })
-        AddRegion(m_level, std::string("Past:") + light, "Region_KillObjects", passed)
-            .SetItems("ObjectType", { "Entity" })
-            .SetItems("ObjectToKill", { light });
+    RemoveAt("MoatCrossed", room.Between(FarBank + 0.8f, 40), { Light, "Help:CHP_8_M10C_UACG" });
+    RemoveAt("CourtReached", Court.Between(0, Court.GetLength()), { NextLight });
     AddLine("M10A_REG_B1_Alley1SpawnBeneathGuy", room, 16);
     OpenGateAt("BridgeGate", "M10A_REG_B1_Alley1SpawnBeneathGuy");
     AddTip(m_level, "CHP_8_M10C_UACG", room.Between(17.8f, NearBank)); // the script shows it too, for a while
@@ -139,8 +136,6 @@ void Castle::AddRamparts()
     // The mission forgets these when he runs ahead of them.
     for (const auto& [from, to, spawner] : { std::tuple(8.0f, 12.0f, "M10A_SPAWN_A_1_Reinforce"),
                                              { 26.0f, 33.0f, "M10A_SPAWN_B1_1_Reinforce" } })
-        AddRegion(m_level, std::string("LeftBehind:") + spawner, "Region_KillObjects", room.Between(from, to))
-            .SetItems("ObjectType", { "Entity" })
-            .SetItems("ObjectToKill", { spawner })
+        RemoveAt(std::string("LeftBehind:") + spawner, room.Between(from, to), { spawner })
             .SetItems("Disflitstride", { "TRUE" });
 }
