@@ -14,6 +14,7 @@
 #include "Player/PlayerMgr.h"
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderSettings.h"
+#include "SampleData/Content/CastlePlan.h"
 #include "SampleData/Content/Locations.h"
 #include "SampleData/Content/Things.h"
 #include "ceFrontEnd/src/CeFrontEndLocal.h"
@@ -33,9 +34,9 @@
 namespace
 {
 // Along the castle: where he starts, and its checkpoints.
-constexpr float Gatehouse = 3;
-constexpr float Storeroom = 24.25f;
-constexpr float Corridor = 41;
+constexpr float Gatehouse = CastlePlan::Gatehouse.m_near + 3;
+constexpr float Storeroom = CastlePlan::Storeroom.m_near + 4.25f;
+constexpr float Corridor = CastlePlan::Corridor.m_near + 3;
 
 struct Deed
 {
@@ -53,9 +54,9 @@ protected:
                !g_missionRequests.m_pending;
     }
 
-    static void PutAt(float x, float z, const Vec3& facing = { 0, 0, 1 })
+    static void PutAt(const Vec3& place, const Vec3& facing = { 0, 0, 1 })
     {
-        Hero().m_worldMatrix.SetTranslation({ x, 0, z });
+        Hero().m_worldMatrix.SetTranslation(place);
         Hero().SetFacingDirection(facing);
         Run(0.3f);
     }
@@ -101,13 +102,13 @@ protected:
             { "a conversation",
               []
               {
-                  PutAt(0, 27);
+                  PutAt(CastlePlan::Storeroom.At(0, 7));
                   EXPECT_TRUE(RunUntil([] { return WasHeard("CASTLE_CRATES"); }));
               } },
             { "the opening chest",
               []
               {
-                  PutAt(-4.9f, 27, { -1, 0, 0 });
+                  PutAt(CastlePlan::Storeroom.At(-4.9f, 7), { -1, 0, 0 });
                   Press(VK_SPACE);
               } },
             { "a held charge",
@@ -122,7 +123,7 @@ protected:
             { "the shield under fire",
               []
               {
-                  PutAt(0, 58);
+                  PutAt(CastlePlan::Corridor.At(0, 20));
                   EXPECT_TRUE(RunUntil([] { return g_grimcloakCount > 2; }, 20));
                   Hold(VK_LSHIFT);
                   Run(4);
@@ -136,7 +137,7 @@ protected:
             { "cover",
               []
               {
-                  PutAt(0, 47.2f);
+                  PutAt(CastlePlan::CorridorWalls[0].Behind());
                   Press(VK_SPACE);
                   Run(1);
                   EXPECT_TRUE(Hero().IsInCover());
@@ -145,7 +146,7 @@ protected:
               []
               {
                   PlayerFlitstride::Enabled = true;
-                  PutAt(0, 30);
+                  PutAt(CastlePlan::Storeroom.At(0, 10));
                   Press(VK_LCONTROL);
                   EXPECT_EQ(Hero().GetState(), PLR_STATE_FLITSTRIDE);
               } },
@@ -158,14 +159,14 @@ protected:
             { "the slow motion in which he learns to dash",
               []
               {
-                  PutAt(0, 58);
+                  PutAt(CastlePlan::Corridor.At(0, 20));
                   EXPECT_TRUE(RunUntil([] { return g_gameClock.m_scale < 1; }));
               } },
             { "the fight on the ramparts",
               []
               {
-                  PutAt(0, 88);
-                  PutAt(0, 98);
+                  PutAt(CastlePlan::Corridor.At(0, 50));
+                  PutAt(CastlePlan::Ramparts.At(0, 8));
                   EXPECT_TRUE(RunUntil([] { return WasHeard("Music_Battle"); }, 20));
                   Run(3);
               } },
@@ -224,7 +225,7 @@ protected:
     static void SaveInStoreroom()
     {
         Enter();
-        PutAt(0, 24);
+        PutAt({ 0, 0, Storeroom });
         ASSERT_TRUE(SaveMgr::HasSave());
         Leave();
         Settle();
@@ -294,7 +295,7 @@ TEST_F(InterruptionScene, AChallengeThatIsPlayedToItsEndLeavesTheSavedGameWhole)
 {
     SaveInStoreroom();
     StartChallenge();
-    PutAt(0, Corridor);
+    PutAt({ 0, 0, Corridor });
     MissionMgr::DebugSkip();
     ASSERT_TRUE(AwaitScreen("END:FE_QUIT_UPSELL_SCN"));
     g_gameSettings.m_musicVolume = 0.5f;
@@ -318,7 +319,7 @@ TEST_F(InterruptionScene, TheLastCheckpointIsNeverThatOfAnotherGame)
 TEST_F(InterruptionScene, NothingCallsOffTheRestartOfAChallenge)
 {
     StartChallenge();
-    PutAt(0, Corridor);
+    PutAt({ 0, 0, Corridor });
     Pause();
     Focus("Restart challenge");
     Press(VK_RETURN);
@@ -360,8 +361,8 @@ TEST_F(InterruptionScene, TheMusicOfAFightEndsWithTheTry)
         MissionMgr::SaveCheckpoint(false);
         Step();
         ClearSounds();
-        PutAt(0, 88);
-        PutAt(0, 98);
+        PutAt(CastlePlan::Corridor.At(0, 50));
+        PutAt(CastlePlan::Ramparts.At(0, 8));
         ASSERT_TRUE(RunUntil([] { return WasHeard("Music_Battle"); }, 20));
         Run(1);
         way.m_do();
