@@ -75,7 +75,7 @@ TEST_F(HeroHealthScene, ATurretsHitsShowWhereItStandsAndReddenTheScreen)
         pointer += (hit.At(x, 0.52f) >> 16) > 200 && (hit.At(x, 0.52f) >> 8 & 0xFF) < 110;
     EXPECT_GE(pointer, 8);
 
-    ASSERT_TRUE(RunUntil([] { return CountHeard("Play_Player_Hit") == 3; }, 20));
+    ASSERT_TRUE(RunUntil([] { return Hero().m_health < Hero().m_maximumHealth / 2; }, 20));
     Run(1.5f);
     EXPECT_GT(TakePicture("hero_hurt").GetShare(isRed), atFirst + 0.02f);
 }
