@@ -9,9 +9,9 @@ struct Language
 {
     int m_index;
     const wchar_t* m_englishName;
-    const char*
-        m_localeCode; // as the disc's configuration names it; the package's transform has this name too
-    int m_controlId;  // of its button in the language dialog
+    // As the disc's configuration names it; the package's transform has this name too.
+    const char* m_localeCode;
+    int m_controlId; // of its button in the language dialog
     LANGID m_langId;
     const char* m_runtimeLocale; // null: the C runtime has none
 };

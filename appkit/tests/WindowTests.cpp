@@ -185,8 +185,8 @@ std::vector<int> PressKeys()
     if (outer.isDisturbed)
         return {};
     EXPECT_TRUE(alsoInGroup.IsChecked());
-    EXPECT_TRUE(SendMessageW(go.Handle(), WM_GETDLGCODE, 0, 0) &
-                DLGC_DEFPUSHBUTTON); // it looks the part again
+    // It looks the part again.
+    EXPECT_TRUE(SendMessageW(go.Handle(), WM_GETDLGCODE, 0, 0) & DLGC_DEFPUSHBUTTON);
 
     page.commands.clear();
     PostMessageW(first.Handle(), WM_KEYDOWN, VK_ESCAPE, 0);

@@ -18,8 +18,8 @@ enum HealthBarSlot : std::int32_t
 struct HealthBar
 {
     bool m_visible = false; // for its users, who must give a visible bar a maximum above 0
-    Vec3 m_colour = { 66, 255,
-                      113 }; // red, green and blue up to 255, while above half; a friend's bar has its own
+    // Red, green and blue up to 255, while above half; a friend's bar has its own.
+    Vec3 m_colour = { 66, 255, 113 };
 
     bool m_shown = false;
     float m_maximum = 0;

@@ -45,8 +45,8 @@ public:
     static void Init();
     static void Shutdown();
 
-    static void SetBattleEntity(const GDBHandle* handle,
-                                const WraithelBattleCallbacks* callbacks); // or nulls
+    // Both may be null.
+    static void SetBattleEntity(const GDBHandle* handle, const WraithelBattleCallbacks* callbacks);
     static void AddTarget(const GDBHandle* handle, const WraithelTargetCallbacks* callbacks);
     static void RemoveTarget(const GDBHandle& handle);
     static const WraithelTargetCallbacks* FindTarget(const GDBHandle& handle); // null when absent

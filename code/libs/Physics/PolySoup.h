@@ -99,8 +99,8 @@ struct PolySoup
     std::uint32_t GetFlags(std::uint8_t attribute) const { return m_pFlags ? m_pFlags[attribute] : 0; }
 
     const PolySoupCell* GetCell(int i, int j, int k) const; // of the grid; null for an empty one
-    bool GetCellRange(const Box& box,
-                      PolySoupCellRange* out) const; // false when the box lies beside the grid
+    // False when the box lies beside the grid.
+    bool GetCellRange(const Box& box, PolySoupCellRange* out) const;
 
     // The nearest front of a triangle between start and start + delta, leaving out those with a flag of the
     // mask. A miss leaves `hit` untouched.

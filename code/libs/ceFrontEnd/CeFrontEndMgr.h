@@ -49,8 +49,8 @@ public:
     static void ResetClock(); // no time passes in the next update
     static void SetInputEnabled(bool enabled);
     static void SetScreensHidden(bool hidden);
-    static void
-    SetEarlyStart(bool early); // movies begin a moment before their start: their first step is next
+    // Movies begin a moment before their start: their first step is next.
+    static void SetEarlyStart(bool early);
     static void SetBrightness(float offset);
 
     // Of two with one name, that of the older package.

@@ -94,8 +94,8 @@ TEST_F(GVControls, PopupOffersTextsForValues)
 
 TEST_F(GVControls, RadioGroupHasTheChosenMembersValue)
 {
-    auto* group =
-        Make<GVGroupWindow>(L"SIZE 0 0 200 90 5 5", m_page); // the first is selected, tags are values
+    // The first is selected, tags are values.
+    auto* group = Make<GVGroupWindow>(L"SIZE 0 0 200 90 5 5", m_page);
     auto* small =
         Make<GVStateButton>(L"OPTA 0 0 90 20 5 0 2 Small", *group, GVStateButton::Kind::RadioButton);
     auto* large =

@@ -107,8 +107,8 @@ TEST(Survey, AgreesWithWhatTheMachineSaysElsewhere)
     EXPECT_TRUE(std::string(reinterpret_cast<const char*>(name))
                     .starts_with(Narrow(GetSysParameter(L"CPUTYPESPECIFIC"))));
     const double megahertz = std::stod(GetFromProc("cpuinfo", "cpu MHz"));
-    EXPECT_NEAR(std::stod(GetSysParameter(L"CPUSPD")), megahertz,
-                megahertz / 2); // processors change their speed
+    // Processors change their speed.
+    EXPECT_NEAR(std::stod(GetSysParameter(L"CPUSPD")), megahertz, megahertz / 2);
     EXPECT_EQ(std::stol(GetSysParameter(L"MEMORY")), std::stol(GetFromProc("meminfo", "MemTotal")) / 1024);
 
     DEVMODEW mode = {};

@@ -281,8 +281,8 @@ TEST_F(FrontEndFlowScene, AnOnlineBoardSendsThePlayerBack)
                 });
     CeFrontEndMgr::DisplayScreen(Screen("Online"), 0);
     EXPECT_TRUE(WasLogged("is too long"));
-    for (const char* command :
-         { "FilterRight", "ViewSelf", "Update", "ViewFriends" }) // the second finds it busy
+    // The second finds it busy.
+    for (const char* command : { "FilterRight", "ViewSelf", "Update", "ViewFriends" })
         GameEventManager::Fire("Scoreboard", command);
     EXPECT_EQ(CountHeard("Waiting"), 2);
     Step(3);

@@ -20,8 +20,8 @@ LevelData::Node& AddTip(LevelData& level, const char* text, const RegionBox& box
 // The same, but for a while only: advice that asks for no deed.
 LevelData::Node& AddAdvice(LevelData& level, const char* text, const RegionBox& box);
 void AddObjective(LevelData& level, const char* text, const RegionBox& box);
-LevelData::Node& AddConversation(LevelData& level, const std::string& dialogue,
-                                 const RegionBox& box); // see Sounds.h
+// Sounds.h has what they say.
+LevelData::Node& AddConversation(LevelData& level, const std::string& dialogue, const RegionBox& box);
 
 // After a defeat he stands at the foot of the box, facing along z.
 void AddCheckpoint(LevelData& level, const std::string& name, const RegionBox& box);

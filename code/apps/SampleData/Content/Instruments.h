@@ -17,8 +17,8 @@ Samples After(float seconds, const Samples& samples);
 Samples Echoed(Samples samples, float tailSeconds = 0.6f);
 // Of that length, without a seam: what lies beyond its end sounds into its beginning.
 Samples Looped(const Samples& samples, float seconds);
-void MixInto(Samples& mix, float atSeconds, const Samples& samples,
-             float gain = 1); // the mix grows as needed
+// The mix grows as needed.
+void MixInto(Samples& mix, float atSeconds, const Samples& samples, float gain = 1);
 
 // ---- With a pitch
 Samples Chime(float hertz, float seconds = 1);   // a small bell

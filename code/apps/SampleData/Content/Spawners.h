@@ -20,16 +20,16 @@ struct SentWave
     int m_initial = -1; // come together; -1: all
     int m_maximum = -1; // alive at once; -1: any number
     float m_rate = 1;   // seconds from one to the next
-    std::vector<std::string>
-        m_followers = {}; // templates of those who come when it is beaten, at their places
+    // Templates of those who come when it is beaten, at their places.
+    std::vector<std::string> m_followers = {};
 };
 
 // A "Spawner2" that sends these waves one after the other. It is made at once, unless its "Creation" is
 // changed.
 LevelData::Node& AddSpawner(LevelData& level, const std::string& name, const std::vector<SentWave>& waves);
 
-// Helps that squad while it fights. The templates must have the "Creation" "ByReinforcementSpawner"; those who
-// fly come at the second places.
+// Helps that squad while it fights. The templates must have the "Creation" "ByReinforcementSpawner"; those
+// who fly come at the second places.
 LevelData::Node& AddReinforcements(LevelData& level, const std::string& name, const std::string& squad,
                                    const std::vector<std::string>& templates,
                                    const std::vector<Vec3>& groundPlaces,

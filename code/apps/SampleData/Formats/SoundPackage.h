@@ -18,8 +18,8 @@ public:
     std::vector<std::byte> GetBytes() const;
 
 private:
-    using Files =
-        std::map<std::pair<std::uint32_t, std::uint32_t>, std::vector<std::byte>>; // by id and language
+    // By id and language.
+    using Files = std::map<std::pair<std::uint32_t, std::uint32_t>, std::vector<std::byte>>;
 
     std::uint32_t GetLanguageId(const std::string& language);
 

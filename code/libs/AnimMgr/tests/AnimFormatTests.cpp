@@ -71,8 +71,8 @@ TEST_F(AnimFormats, SkeletonAndAnimation)
     EXPECT_EQ(bones.Text(2 * 240 + 160), "Tip");
     EXPECT_EQ((Vec3{ bones.Float(480 + 52), bones.Float(480 + 64 + 52), bones.Float(480 + 148) }),
               (Vec3{ 2, -2, 1 }));
-    EXPECT_EQ((bones.Get<std::array<int, 4>>(240 + 224)),
-              (std::array{ 0, 3, 2, 1 })); // parent, sibling, child, slot
+    // Parent, sibling, child, slot.
+    EXPECT_EQ((bones.Get<std::array<int, 4>>(240 + 224)), (std::array{ 0, 3, 2, 1 }));
 
     const Bytes anim = Get(RESTYPE_ANIM, "walk"), blocks = anim.Follow(120);
     EXPECT_EQ(anim.Float(32), 3);

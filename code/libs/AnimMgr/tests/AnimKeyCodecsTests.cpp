@@ -64,8 +64,8 @@ TEST(AnimKeyCodecs, GiveRotationsBackWithinTheirPrecision)
     {
         std::mt19937 random;
         std::normal_distribution<float> normal;
-        const auto draw = [&]
-        { return random() % 8 == 0 ? 0 : normal(random); }; // the axes' planes are edges
+        // The axes' planes are edges.
+        const auto draw = [&] { return random() % 8 == 0 ? 0 : normal(random); };
         float worst = 0, sum = 0;
         for (int i = 0; i < Count; ++i)
         {

@@ -103,9 +103,8 @@ TEST_F(Pose, BonesAreBuiltOntoTheirParents)
     Load();
     AnimOutput& pose = MakePose(ROOT);
     const Quat turn = Turn(Vec3{ 1, 2, 3 }.Normalized(), 70);
-    pose.m_pLocals[ROOT] = {
-        Turn(Y, 50), QuatIdentity, { 1, 1, 1, 1 }, { 9, 9, 9, 0 }
-    }; // root motion, not pose
+    // Root motion, not pose.
+    pose.m_pLocals[ROOT] = { Turn(Y, 50), QuatIdentity, { 1, 1, 1, 1 }, { 9, 9, 9, 0 } };
     pose.m_pLocals[BODY] = { turn, QuatIdentity, { 1, 1, 1, 1 }, { 1, 0, 0, 0 } };
     pose.m_pLocals[TIP] = { QuatIdentity, Turn(Z, 90), { 3, 1, 1, 1 } }; // stretched along y
     pose.m_pLocals[3].m_translation = { 9, 9, 9, 0 };

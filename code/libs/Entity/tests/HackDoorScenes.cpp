@@ -225,8 +225,8 @@ TEST_F(HackDoorScene, TheRingsAreSetFromTheOutsideInAndThenShuffled)
     Machine::SetDrawing(true); // the debug shapes of frames that are not drawn pile up
     Step(3);
     const ScreenPicture rings = TakePicture("ring-puzzle");
-    for (const std::uint32_t colour :
-         { 0xFF00FFu, 0x00FF00u, 0x0000FFu, 0xFF0000u }) // with frame and notches
+    // With frame and notches.
+    for (const std::uint32_t colour : { 0xFF00FFu, 0x00FF00u, 0x0000FFu, 0xFF0000u })
         EXPECT_GT(std::ranges::count(rings.m_pixels, colour), 200) << std::hex << colour;
     turnTo(135);
     EXPECT_EQ(puzzle.m_pActiveRing->m_index, 1);

@@ -159,8 +159,8 @@ TEST_F(HazardScene, TurretsCountTheirShotsAndTakeOthersWithThem)
     AddBareTurret("First", "Mark", 8).Set("StartShotsToHit", 6).Set("KillWhenExpired", "Second");
     AddBareTurret("Second", "Absent", 1).Set("KillWhenExpired", "First");
     AddBareTurret("Idle", "Mark", 1).Set("KillWhenExpired", "Idle");
-    AddBareTurret("Left", "Absent", 1)
-        .Set("KillWhenExpired", "Right"); // these two last until the location ends
+    // These two last until the location ends.
+    AddBareTurret("Left", "Absent", 1).Set("KillWhenExpired", "Right");
     AddBareTurret("Right", "Absent", 1).Set("KillWhenExpired", "Left");
     EnterYard();
     Find<Turret>("Idle")->m_enabled = false;

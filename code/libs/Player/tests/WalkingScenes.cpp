@@ -250,8 +250,8 @@ TEST_F(HeroWalkScene, HeRisesWithARampUpToTheWallAtItsTop)
     CollisionMeshData().AddMeshSet(ramp, { "COL_Stone" }).Write(yard.m_pack, "Ramp");
     yard.Entity("Ramp", "Terrain").SetText("RenderMesh", "Ramp").SetText("CollisionMesh", "Ramp");
     Enter(yard);
-    Hero().SetViewLimits(Pi, Pi,
-                         true); // a sprint would turn it
+    // A sprint would turn the view.
+    Hero().SetViewLimits(Pi, Pi, true);
     for (const int milliseconds : FrameTimes)
     {
         SCOPED_TRACE(milliseconds);

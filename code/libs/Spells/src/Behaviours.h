@@ -14,7 +14,7 @@ extern const SpellOps GlowOps;
 struct SpellTraits
 {
     const SpellOps* m_pOps = nullptr; // null: nobody casts it
-    std::int32_t m_kind = -1;         // SpellKind
+    std::int32_t m_kind = -1;         // EntityKind
     std::uint32_t m_flags = 0;        // that each of its casts has
     // The names of the stimuli by which NPCs notice it; null when they do not.
     const char* m_pSoundInput = nullptr;

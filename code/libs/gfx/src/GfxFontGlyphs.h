@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-// The glyphs of the debug font, for the characters 0x20 to 0xFF of Latin-1: nine rows each, the leftmost pixel
-// in the highest bit. They are those of "VGA8", a public-domain console font.
+// The glyphs of the debug font, for the characters 0x20 to 0xFF of Latin-1: nine rows each, the leftmost
+// pixel in the highest bit. They are those of "VGA8", a public-domain console font.
 inline constexpr std::uint8_t FontGlyphs[224][9] = {
     // clang-format off
     { 0x00, 0x00, 0x00, 0x00, 0x00, 0x00, 0x00, 0x00, 0x00 }, // space

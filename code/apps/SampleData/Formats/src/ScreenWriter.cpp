@@ -119,8 +119,8 @@ MovieWriter ObjectWriter::GetShowMovie() const
 
 CeNavLink* ObjectWriter::GetLink(Ptr32<CeNavLink>& list, CeInputCode code) const
 {
-    const bool isStick =
-        code >= CE_INPUT_LEFT_STICK && code <= CE_INPUT_RIGHT_STICK_STAY; // one for each angle
+    // A stick has one for each angle.
+    const bool isStick = code >= CE_INPUT_LEFT_STICK && code <= CE_INPUT_RIGHT_STICK_STAY;
     for (CeNavLink* link = m_pPackage->GetTarget(list); link; link = m_pPackage->GetTarget(link->m_pNext))
         if (link->m_code == code && !isStick)
             return link;

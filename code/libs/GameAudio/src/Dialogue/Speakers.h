@@ -24,6 +24,6 @@ public:
     static void SetLipFlap(bool on);
     static void StartLips(std::uint32_t speaker); // unless lip-flap is off
     static void StopLips(std::uint32_t speaker);
-    static void
-    FollowVoiceLevel(std::uint32_t speaker); // starts and stops the lips with the pauses of the speech
+    // Starts and stops the lips with the pauses of the speech.
+    static void FollowVoiceLevel(std::uint32_t speaker);
 };

@@ -14,8 +14,8 @@
 
 namespace
 {
-constexpr AkUniqueID PlayAnimationEvent =
-    AudioManager::GetIDFromString("PLAY_ANIM"); // named like the animation
+// Named like the animation.
+constexpr AkUniqueID PlayAnimationEvent = AudioManager::GetIDFromString("PLAY_ANIM");
 constexpr AkUniqueID NotForThePlayerEvent = 0xD58B0226;
 
 class VoiceGroup

@@ -52,7 +52,7 @@ struct Mission07BRecord : MissionRecord
     static constexpr int Areas = 6;
 
     ScriptStep m_step;
-    int m_areaIndex = 0; // Areas: he is across
+    int m_areaIndex = 0;           // Areas: he is across
     float m_maxHealth[Areas] = {}; // Dallin's
     int m_helpLevel = 0;           // of his calls in this area
     bool m_failing = false;

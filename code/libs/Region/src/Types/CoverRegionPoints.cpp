@@ -98,8 +98,8 @@ GameCoverPoint* FindLinkPoint(CoverRegion& linked, const GameCoverPoint& from)
 
 void DrawPoint(const GameCoverPoint& point)
 {
-    constexpr std::uint32_t Colours[] = { 0xFFFF0000, 0xFFFF8000, 0xFFFF0000,
-                                          0xFF00FF00 }; // by its open sides
+    // By its open sides.
+    constexpr std::uint32_t Colours[] = { 0xFFFF0000, 0xFFFF8000, 0xFFFF0000, 0xFF00FF00 };
     constexpr float RunHeights[] = { 0.1f, -0.1f };
     constexpr float LinkHeights[] = { 0.7f, 0.6f };
 

@@ -83,8 +83,8 @@ void AddNameEntry(FrontEndPackage& package)
 {
     Page page(package, "NAMEENTRY_SCN");
     page.Panel("Your name", 5, 2.4f, "KEYS_NAME");
-    ButtonWriter field =
-        page.Button("Name", { 0, page.TakeRoom(0.9f) }, { 3, 0.6f }); // keeps the keys from the board
+    // It keeps the keys from the board.
+    ButtonWriter field = page.Button("Name", { 0, page.TakeRoom(0.9f) }, { 3, 0.6f });
     field.Sprite({}, { 4, 0.55f }, Band).Colour(ScreenColour(Ember, 150)).ShownIf("FlashBox");
     field.Text({}, "", Font(HEADING)).From("Name");
 }
