@@ -1,7 +1,6 @@
 #include "installer/Processes.h"
 
 #include "appkit/Registry.h"
-#include "appkit/Text.h"
 
 #include <tlhelp32.h>
 

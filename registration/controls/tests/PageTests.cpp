@@ -1,4 +1,3 @@
-#include "appkit/Controls.h"
 #include "registration/controls/GVButtons.h"
 #include "registration/controls/GVCombo.h"
 #include "registration/controls/GVFont.h"

@@ -1,7 +1,6 @@
 #include "registration/modem/ComLineMgr.h"
 
 #include "appkit/Backgrounder.h"
-#include "appkit/Text.h"
 #include "registration/transport/Timer.h"
 
 #include <algorithm>

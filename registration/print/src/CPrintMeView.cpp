@@ -3,7 +3,6 @@
 #include "appkit/Gdi.h"
 #include "appkit/Printing.h"
 #include "appkit/Resources.h"
-#include "appkit/Text.h"
 #include "appkit/Window.h"
 #include "registration/fields/StringTables.h"
 #include "registration/print/Pdf417.h"

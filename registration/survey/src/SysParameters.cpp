@@ -2,7 +2,6 @@
 
 #include "appkit/Registry.h"
 #include "appkit/Text.h"
-#include "registration/fields/TextEncodings.h"
 #include "registration/modem/ComLineMgr.h"
 #include "registration/survey/Devices.h"
 #include "registration/survey/DiskAndDisplay.h"

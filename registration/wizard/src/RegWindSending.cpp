@@ -7,7 +7,6 @@
 #include "registration/controls/StatusDialog.h"
 #include "registration/fields/ProductKey.h"
 #include "registration/fields/StringTables.h"
-#include "registration/fields/TextEncodings.h"
 #include "registration/modem/ModemRegistration.h"
 #include "registration/print/CPrintMeView.h"
 #include "registration/transport/MAPIMailer.h"

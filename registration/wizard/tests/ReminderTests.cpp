@@ -1,4 +1,3 @@
-#include "appkit/Text.h"
 #include "registration/fields/LangCode.h"
 #include "registration/fields/ProductKey.h"
 #include "registration/fields/WizardNames.h"

@@ -1,4 +1,3 @@
-#include "Game/FrontEnd.h"
 #include "GameUtils/Difficulty.h"
 #include "GameUtils/GameSettings.h"
 #include "LevelMgr/LevelMgr.h"

@@ -1,6 +1,5 @@
 #include "Entity/AnimatedObject.h"
 #include "Entity/Pickup.h"
-#include "Game/FrontEnd.h"
 #include "Game/MissionLogScreen.h"
 #include "Game/SystemMessageBox.h"
 #include "GameAudio/Subtitles.h"

@@ -2,7 +2,6 @@
 #include "BossSceneTest.h"
 #include "GameSys/GameTimer.h"
 #include "GameUtils/OnScreenText.h"
-#include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/Mission.h"
 #include "Player/PlayerMgr.h"
 #include "Region/EventRecord.h"

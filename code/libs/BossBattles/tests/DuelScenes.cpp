@@ -3,7 +3,6 @@
 #include "BossSceneTest.h"
 #include "Camera/CameraMgr.h"
 #include "GameSys/GameTimer.h"
-#include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"
 #include "Npc/Grimcloak2.h"
 #include "Player/PlayerMgr.h"

@@ -9,7 +9,6 @@
 #include "SampleData/Content/Cameras.h"
 #include "SampleData/Content/Props.h"
 #include "SampleData/Content/Regions.h"
-#include "SampleData/Content/Things.h"
 #include "SampleData/Formats/PathData.h"
 #include "SampleData/Formats/ScreenWriter.h"
 #include "Spells/HitMessage.h"

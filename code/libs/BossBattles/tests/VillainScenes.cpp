@@ -1,7 +1,6 @@
 #include "BossBattles/FlitstrideLocations.h"
 #include "BossSceneTest.h"
 #include "Camera/CameraMgr.h"
-#include "GameSys/GameTimer.h"
 #include "SampleData/Content/Duels.h"
 #include "SampleData/Content/Props.h"
 #include "SampleData/Content/Regions.h"

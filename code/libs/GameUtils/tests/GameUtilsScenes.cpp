@@ -2,7 +2,6 @@
 #include "GameUtils/Difficulty.h"
 #include "GameUtils/GameGeometry.h"
 #include "GameUtils/GameSettings.h"
-#include "GameUtils/GameUtils.h"
 #include "Physics/Intersect.h"
 #include "Player/tests/HeroSceneTest.h"
 

@@ -4,7 +4,6 @@
 #include "Base/MemMgr.h"
 #include "Base/SysMgr.h"
 #include "GameUtils/GameSettings.h"
-#include "GameUtils/Language.h"
 #include "LevelMgr/src/SaveFile.h"
 #include "tests/support/TestFolder.h"
 

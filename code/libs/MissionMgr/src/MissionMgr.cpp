@@ -5,7 +5,6 @@
 #include "GameUtils/GameSettings.h"
 #include "GameUtils/GameUtils.h"
 #include "GameUtils/OnScreenText.h"
-#include "GameUtils/StaticTables.h"
 #include "LevelMgr/LevelMgr.h"
 #include "LevelMgr/SaveMgr.h"
 #include "MissionLocal.h"

@@ -1,4 +1,3 @@
-#include "GameUtils/GameUtils.h"
 #include "Npc/Sessith.h"
 #include "Npc/Troll.h"
 #include "Npc/Willow.h"

@@ -3,7 +3,6 @@
 #include "AnimMgr/AnimObj.h"
 #include "Camera/CameraMgr.h"
 #include "Entity/GameEffect.h"
-#include "GameUtils/GameUtils.h"
 #include "MissionMgr/Mission.h"
 #include "Player/PlayerSideCar.h"
 #include "Player/tests/HeroSceneTest.h"

@@ -14,8 +14,8 @@
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerMgr.h"
 #include "Region/EventRegion.h"
-#include "Region/src/EventLocal.h"
 #include "Region/RegionMovies.h"
+#include "Region/src/EventLocal.h"
 #include "RenderMgr/RenderMgr.h"
 #include "RenderMgr/RenderSettings.h"
 

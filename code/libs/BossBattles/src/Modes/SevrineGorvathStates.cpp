@@ -2,7 +2,6 @@
 #include "BossBattles/FightGeometry.h"
 #include "Entity/DestructableCover.h"
 #include "GameSys/GameTimer.h"
-#include "LevelMgr/LevelMgr.h"
 #include "ModeSevrineGorvathShared.h"
 #include "Player/PlayerMgr.h"
 #include "Spells/SpellsMgr.h"

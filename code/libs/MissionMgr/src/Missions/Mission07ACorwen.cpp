@@ -1,6 +1,5 @@
 #include "Entity/Turret.h"
 #include "GameAudio/DialogueController.h"
-#include "GameUtils/GameUtils.h"
 #include "Mission07A.h"
 #include "Player/PlayerMgr.h"
 

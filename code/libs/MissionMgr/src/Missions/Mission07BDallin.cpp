@@ -1,5 +1,4 @@
 #include "Camera/CameraMgr.h"
-#include "GameUtils/GameUtils.h"
 #include "Mission07B.h"
 #include "Player/PlayerMgr.h"
 #include "Player/PlayerStats.h"

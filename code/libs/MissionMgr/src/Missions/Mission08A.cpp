@@ -2,7 +2,6 @@
 
 #include "Camera/CameraMgr.h"
 #include "Cast.h"
-#include "GameUtils/GameUtils.h"
 #include "GameUtils/OnScreenText.h"
 #include "Mission08AGiant.h"
 #include "MissionMgr/MissionMgr.h"

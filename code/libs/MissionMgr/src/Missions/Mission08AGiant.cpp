@@ -5,7 +5,6 @@
 #include "Entity/AnimPhysObj.h"
 #include "Entity/DestructableCover.h"
 #include "GameAudio/MusicConductor.h"
-#include "GameUtils/GameUtils.h"
 #include "MissionMgr/Mission08A.h"
 #include "Nav/NavData.h"
 #include "Nav/NavMgr.h"

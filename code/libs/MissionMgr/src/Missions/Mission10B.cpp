@@ -2,7 +2,6 @@
 
 #include "Camera/CameraMgr.h"
 #include "Entity/Spawner2.h"
-#include "GameUtils/GameUtils.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerFlitstride.h"
 #include "Player/PlayerMgr.h"

@@ -1,7 +1,6 @@
 #include "Cast.h"
 #include "Entity/ExplodingBrazier.h"
 #include "Entity/Spawner2.h"
-#include "GameUtils/GameUtils.h"
 #include "MissionMgr/Mission.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Player/PlayerFlitstride.h"

@@ -1,7 +1,6 @@
 #include "AnimMgr/AnimObj.h"
 #include "Camera/CameraMgr.h"
 #include "Entity/GameEffect.h"
-#include "GameUtils/GameUtils.h"
 #include "MissionMgr/Mission.h"
 #include "MissionMgr/MissionMgr.h"
 #include "Npc/PathFollowNPC.h"

@@ -15,7 +15,6 @@
 #include "GameDB/NamedDataItems.h"
 #include "GameUtils/GameSettings.h"
 #include "GameUtils/GameUtils.h"
-#include "LevelMgr/LevelMgr.h"
 #include "MissionMgr/Mission.h"
 #include "MissionMgr/MissionMgr.h"
 #include "MissionMgr/PersistentDataMgr.h"

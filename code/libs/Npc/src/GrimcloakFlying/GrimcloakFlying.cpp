@@ -1,6 +1,5 @@
 #include "Npc/GrimcloakFlying.h"
 
-#include "AI/AIGeometry.h"
 #include "AnimMgr/AnimObj.h"
 #include "Entity/EntityRecord.h"
 #include "LevelMgr/LevelMgr.h"

@@ -1,6 +1,5 @@
 // The ramparts, under the open sky: soldiers before the gate, snipers above, and the moat to cross.
 #include "Castle.h"
-#include "SampleData/Content/Effects.h"
 #include "SampleData/Content/Props.h"
 #include "SampleData/Content/Sounds.h"
 #include "SampleData/Content/Things.h"

@@ -1,8 +1,8 @@
 #include "SampleData/Content/PersonPose.h"
 #include "SampleData/Content/Soldiers.h"
-#include "SampleData/Content/src/EffectLayers.h"
 #include "SampleData/Content/src/Figures/FighterEffects.h"
 #include "SampleData/Content/src/Figures/Moves.h"
+#include "SampleData/Formats/EffectData.h"
 
 #include <cmath>
 

@@ -1,6 +1,6 @@
 #include "SampleData/Content/Effects.h"
-#include "SampleData/Content/src/EffectLayers.h"
 #include "SampleData/Content/src/Figures/Moves.h"
+#include "SampleData/Formats/EffectData.h"
 
 #include <cmath>
 
