@@ -293,11 +293,11 @@ void MalgrithFlitstrideAttack::Enter(const BossSettings& settings)
     m_previousHeroHealth = -1;
     m_lastAbsorb = -100;
     m_nextReaction = m_deadline = 0;
-    m_lastSpell = m_lastDamage = g_gameClock.m_totalSeconds;
+    m_lastSpell = m_lastDamage = UnscaledNow();
     m_dashHealth = std::max(boss.m_health - m_dashDamage, m_finishingHealth);
     m_pContext->ShowHealthBar("CHP_MIS_MAL");
     NextStep();
-    m_reactionEnd = g_gameClock.m_scaledTotalSeconds;
+    m_reactionEnd = ScaledNow();
 }
 
 void MalgrithFlitstrideAttack::ReadPlaces(const BossSettings& settings)
@@ -350,7 +350,7 @@ void MalgrithFlitstrideAttack::NextStep()
 void MalgrithFlitstrideAttack::ChooseSequence()
 {
     const Player* const hero = PlayerMgr::GetCurrentPlayer();
-    const float now = g_gameClock.m_totalSeconds;
+    const float now = UnscaledNow();
     m_sequence.Stop();
     m_sequence.ClearCandidates();
     m_sequence.AddAll();
@@ -413,7 +413,7 @@ void MalgrithFlitstrideAttack::UpdateStandalone(BossPhase)
 
 void MalgrithFlitstrideAttack::Watch()
 {
-    const float now = g_gameClock.m_totalSeconds;
+    const float now = UnscaledNow();
     BossEntity& boss = *m_pContext->m_pBoss;
     boss.m_health = std::max(boss.m_health, m_finishingHealth);
     if (m_pContext->IsSpellIncoming())
@@ -427,7 +427,7 @@ void MalgrithFlitstrideAttack::Watch()
 
 void MalgrithFlitstrideAttack::ReactToHit()
 {
-    const float now = g_gameClock.m_scaledTotalSeconds;
+    const float now = ScaledNow();
     if (!IsHit() && now > m_reactionEnd)
         m_pContext->FadeLayer(BOSS_LAYER_GET_HIT, 0, 0.02f);
     if (!IsHit() || m_state == ABSORB || m_state == FIRE_BACK)
@@ -454,7 +454,7 @@ void MalgrithFlitstrideAttack::UpdateGlow()
 
 void MalgrithFlitstrideAttack::DebugDraw() const
 {
-    const float now = g_gameClock.m_totalSeconds;
+    const float now = UnscaledNow();
     PlaceDebugText(600, 100, 0xFFFFFFFF, 12);
     GfxFont::Printf("Health %f, quit seq at %f", m_pContext->m_pBoss->m_health, m_dashHealth);
     PlaceDebugText(100, 100, 0xFFFFFFFF, 14);
@@ -497,7 +497,7 @@ void MalgrithFlitstrideAttack::CheckHealth()
 
 void MalgrithFlitstrideAttack::EnterState()
 {
-    const float now = g_gameClock.m_totalSeconds;
+    const float now = UnscaledNow();
     switch (m_state)
     {
     case ATTACK:
@@ -513,7 +513,7 @@ void MalgrithFlitstrideAttack::EnterState()
         m_load.m_cycles = 1;
         AddBehaviour(&m_load, 3, 3);
         m_pContext->m_incomingSpellRadius = AbsorbRadius;
-        m_absorbEnd = g_gameClock.m_scaledTotalSeconds + FirstAbsorbSeconds;
+        m_absorbEnd = ScaledNow() + FirstAbsorbSeconds;
         m_charge = 0;
         return;
     case FIRE_BACK:
@@ -542,7 +542,7 @@ void MalgrithFlitstrideAttack::EnterState()
     case REACTION:
         m_lastDamage = now;
         Play("GetHit");
-        m_deadline = g_gameClock.m_scaledTotalSeconds + ReactionSeconds;
+        m_deadline = ScaledNow() + ReactionSeconds;
         return;
     case STRAFE:
         m_strafeEnd = now + m_strafeSeconds;
@@ -576,12 +576,12 @@ void MalgrithFlitstrideAttack::UpdateState(State state)
         return IsOver(m_scene) ? DashAway() : void();
     case REACTION:
         UpdateBehaviours();
-        return g_gameClock.m_scaledTotalSeconds > m_deadline ? NextStep() : void();
+        return ScaledNow() > m_deadline ? NextStep() : void();
     case STRAFE:
         UpdateBehaviours();
         if (m_pContext->IsSpellIncoming() || m_pContext->IsTargetNear())
             return SetState(ATTACK);
-        return g_gameClock.m_totalSeconds > m_strafeEnd ? NextStep() : void();
+        return UnscaledNow() > m_strafeEnd ? NextStep() : void();
     default:
         return IsOver(m_arc) ? NextStep() : void();
     }
@@ -615,8 +615,7 @@ void MalgrithFlitstrideAttack::StartAttack()
     SetBehaviour(&m_cast, 2, 2);
     FaceHero();
     m_mayGiveUp = RandChance(m_giveUpChance);
-    m_mayAbsorb =
-        g_gameClock.m_scaledTotalSeconds - m_lastAbsorb >= AbsorbPause && RandChance(m_absorbChance);
+    m_mayAbsorb = ScaledNow() - m_lastAbsorb >= AbsorbPause && RandChance(m_absorbChance);
     m_pContext->m_incomingSpellRadius = AbsorbRadius;
 }
 
@@ -625,7 +624,7 @@ void MalgrithFlitstrideAttack::UpdateAttack()
     Vec3 aim;
     if (m_mayAbsorb && m_pContext->IsSpellIncoming())
     {
-        m_lastAbsorb = g_gameClock.m_scaledTotalSeconds;
+        m_lastAbsorb = ScaledNow();
         return SetState(ABSORB);
     }
     if (!HasRoom(StepRoom))
@@ -651,7 +650,7 @@ void MalgrithFlitstrideAttack::UpdateAbsorption()
     UpdateBehaviours();
     if (m_pContext->IsTargetVeryNear())
         return DashAway();
-    const float now = g_gameClock.m_scaledTotalSeconds;
+    const float now = ScaledNow();
     const float step = g_gameClock.m_scaledStepSeconds;
     if (m_pContext->IsSpellIncoming())
         m_absorbEnd = now + AbsorbSeconds;
@@ -712,7 +711,7 @@ void MalgrithFlitstrideAttack::StartTaunt()
     if (m_step == STEP_IDLE)
     {
         Play("Idle");
-        m_deadline = g_gameClock.m_scaledTotalSeconds + IdleSeconds;
+        m_deadline = ScaledNow() + IdleSeconds;
     }
     else
     {
@@ -727,7 +726,7 @@ void MalgrithFlitstrideAttack::UpdateTaunt()
 {
     const bool isOver = IsOver(m_animate);
     if (m_step == STEP_IDLE)
-        return g_gameClock.m_scaledTotalSeconds > m_deadline ? NextStep() : void();
+        return ScaledNow() > m_deadline ? NextStep() : void();
     if (!IsHit())
     {
         if (isOver)

@@ -69,7 +69,7 @@ private:
     void EnterState()
     {
         ClearBehaviours();
-        m_timer = g_gameClock.m_totalSeconds;
+        m_timer = UnscaledNow();
         if (m_state == Repelling)
             Cast(SPELL_USE_REPEL, m_pCastAnimation, 4);
         else if (m_state == Shielding)
@@ -86,7 +86,7 @@ private:
 
     void UpdateState(float distance)
     {
-        const float now = g_gameClock.m_totalSeconds;
+        const float now = UnscaledNow();
         const bool isNear = distance < m_castDistance;
         if (m_state == Repelling || m_state == Shielding)
         {

@@ -29,13 +29,12 @@ public:
         if (phase == BOSS_ENTER)
         {
             SetBehaviour(behaviours[m_state], 2, 1);
-            m_walkEnd = g_gameClock.m_totalSeconds + WalkSeconds;
+            m_walkEnd = UnscaledNow() + WalkSeconds;
         }
         if (phase != BOSS_UPDATE)
             return;
         UpdateBehaviours();
-        if (m_state == Walking ? g_gameClock.m_totalSeconds > m_walkEnd
-                               : IsBehaviourFinished(behaviours[m_state]))
+        if (m_state == Walking ? UnscaledNow() > m_walkEnd : IsBehaviourFinished(behaviours[m_state]))
             SetState((m_state + 1) % std::size(behaviours));
     }
 

@@ -258,7 +258,7 @@ void ModeKestrinVsThornquistStage1::Enter(const BossSettings& settings)
     m_qteDamage = {};
     m_place = "Loc:KestrinFlitstrideStage1_1";
     m_placeIndex = m_skippedFlights = m_firstPlacesLeft = 0;
-    m_nextBlock = g_gameClock.m_scaledTotalSeconds + BlockPause;
+    m_nextBlock = ScaledNow() + BlockPause;
     m_nextTaunt = 0;
     m_isFirstHalf = m_usesFirstPlaces = true;
     m_triesLocation = m_startsSequence = m_mustFly = m_isBeaten = m_hasFledBeaten = false;
@@ -465,8 +465,8 @@ void ModeKestrinVsThornquistStage1::CheckHealth()
         m_healthMark = health;
         ResetToFlight();
     }
-    else if (g_gameClock.m_scaledTotalSeconds > m_nextTaunt && hero &&
-             hero->m_knockDownPhase != KNOCK_DOWN_NONE && m_state != TAUNT && m_state != FLIGHT)
+    else if (ScaledNow() > m_nextTaunt && hero && hero->m_knockDownPhase != KNOCK_DOWN_NONE &&
+             m_state != TAUNT && m_state != FLIGHT)
         PushState(TAUNT);
 }
 
@@ -498,7 +498,7 @@ void ModeKestrinVsThornquistStage1::BeginSecondHalf()
 
 void ModeKestrinVsThornquistStage1::TryBlock()
 {
-    const float now = g_gameClock.m_scaledTotalSeconds;
+    const float now = ScaledNow();
     if (m_isBeaten || m_state < SIDE_STEP_LEFT || m_state > ATTACK_POTION || now <= m_nextBlock)
         return;
     const SpellType spell = m_pContext->GetIncomingSpellType();
@@ -700,7 +700,7 @@ void ModeKestrinVsThornquistStage1::Block(BossPhase phase)
         m_block.Recharge();
     if (std::exchange(m_pContext->m_lastHitSpell, -1) == SPELL_AEGISCA) // the shield is broken
     {
-        m_nextBlock = g_gameClock.m_scaledTotalSeconds + m_shieldBreakSeconds;
+        m_nextBlock = ScaledNow() + m_shieldBreakSeconds;
         ReplaceState(SHIELD_BROKEN);
     }
     else if (isOver)
@@ -713,7 +713,7 @@ void ModeKestrinVsThornquistStage1::Taunt(BossPhase phase)
     if (phase == BOSS_ENTER)
         Play(taunts ? "Taunt" : "DisarmisHit");
     if (phase == BOSS_LEAVE && taunts)
-        m_nextTaunt = g_gameClock.m_scaledTotalSeconds + TauntPause;
+        m_nextTaunt = ScaledNow() + TauntPause;
     if (phase != BOSS_UPDATE)
         return;
     UpdateBehaviours();
@@ -729,7 +729,7 @@ void ModeKestrinVsThornquistStage1::Recover(BossPhase phase)
         return;
     const int spell = std::exchange(m_pContext->m_lastHitSpell, -1);
     m_hits += spell != -1 && spell != SPELL_NON_INTERACTIVE; // what the scene did to him does not count
-    if (IsOver(m_animate) || m_hits > m_mostHits || g_gameClock.m_totalSeconds > m_vulnerableEnd)
+    if (IsOver(m_animate) || m_hits > m_mostHits || UnscaledNow() > m_vulnerableEnd)
         ReplaceState(FLIGHT);
 }
 
@@ -799,7 +799,7 @@ void ModeKestrinVsThornquistStage1::EndScene(State next)
     if (!IsOver(m_scene))
         return;
     m_qteDamage.Deal(*m_pContext->m_pBoss);
-    m_vulnerableEnd = g_gameClock.m_totalSeconds + m_vulnerableSeconds;
+    m_vulnerableEnd = UnscaledNow() + m_vulnerableSeconds;
     m_hits = 0;
     m_pContext->m_lastHitSpell = -1;
     ReplaceState(next);

@@ -427,7 +427,7 @@ void ModeSevrineGorvathShared::BigHit(BossPhase phase)
 // For good when he is beaten, else until he has rested. Who is beaten while he rests stays down as well.
 void ModeSevrineGorvathShared::Fall(BossPhase phase)
 {
-    const float now = g_gameClock.m_totalSeconds;
+    const float now = UnscaledNow();
     if (phase == BOSS_ENTER)
     {
         m_pContext->m_lastHitSpell = -1;
@@ -504,7 +504,7 @@ void ModeSevrineGorvathShared::Strafe(BossPhase phase)
 
 void ModeSevrineGorvathShared::Block(BossPhase phase)
 {
-    const float now = g_gameClock.m_totalSeconds;
+    const float now = UnscaledNow();
     if (phase == BOSS_ENTER)
     {
         m_block.SetUp(SPELL_USE_DEFEND, &m_spells, "IntoBlock", false);
@@ -526,7 +526,7 @@ void ModeSevrineGorvathShared::Block(BossPhase phase)
 
 void ModeSevrineGorvathShared::Repel(BossPhase phase)
 {
-    const float now = g_gameClock.m_scaledTotalSeconds;
+    const float now = ScaledNow();
     if (phase == BOSS_ENTER)
     {
         ClearBehaviours();
