@@ -10,12 +10,24 @@
 #include "Player/src/Hero.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 
+#include <algorithm>
 #include <optional>
 #include <utility>
 
 namespace
 {
 constexpr char CoverIconScreen[] = "CoverIconScreen";
+
+// A marker may hang above his head: from below it, he would look at the sky.
+Vec3 LimitSlope(Vec3 point, const Vec3& feet)
+{
+    constexpr float EyeHeight = 1.6f;
+    constexpr float Steepest = 0.3f;
+    const float limit = Steepest * Flattened(point - feet).Length();
+    const float eyes = feet.y + EyeHeight;
+    point.y = std::clamp(point.y, eyes - limit, eyes + limit);
+    return point;
+}
 
 std::optional<Vec3> FindNearestMarker(const Vec3& from)
 {
@@ -30,7 +42,7 @@ std::optional<Vec3> FindNearestMarker(const Vec3& from)
         if (!nearest || Distance(position, from) < Distance(*nearest, from))
             nearest = position;
     }
-    return nearest;
+    return nearest ? std::optional(LimitSlope(*nearest, from)) : std::nullopt;
 }
 
 void UpdateLook(const Hero& hero)

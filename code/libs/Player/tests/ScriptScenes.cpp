@@ -211,7 +211,7 @@ TEST_F(HeroScriptScene, InAChaseHeRunsOnWhateverHitsHim)
 TEST_F(HeroScriptScene, TheLookButtonFindsAPointOfInterestOrTheNearestMarker)
 {
     PlaceEffect(m_yard.m_level, "Far", "flare", { -18, 1, 0 }).Set("ObjectiveMarker", true);
-    PlaceEffect(m_yard.m_level, "Near", "flare", { 12, 1, 0 }).Set("ObjectiveMarker", true);
+    PlaceEffect(m_yard.m_level, "Near", "flare", { 12, 4, 0 }).Set("ObjectiveMarker", true);
     Enter(m_yard);
     const auto look = []
     {
@@ -222,6 +222,9 @@ TEST_F(HeroScriptScene, TheLookButtonFindsAPointOfInterestOrTheNearestMarker)
     EXPECT_GT(look().z, 0.9f);
     PlayerMgr::MarkerGuidance = true;
     EXPECT_GT(look().x, 0.9f);
+    PutAt({ 11, 0, 0 });
+    EXPECT_LT(look().y, 0.4f) << "the sky";
+    PutAt({});
     Hero().m_poi = { true, { 0, 1, -15 }, 40 };
     EXPECT_LT(look().z, -0.9f);
 }

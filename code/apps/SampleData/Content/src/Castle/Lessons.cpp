@@ -18,7 +18,7 @@ void TeachCasting(LevelData& level)
         AddTip(level, tip, room).Change("Creation", "OnDemand");
     ScriptData(level, "CastingLesson")
         .Line("WaitForRegionActive", "Help:TIP_CAST")
-        .Line("WaitForTime", 10.0f)
+        .Line("WaitForTime", 6.0f)
         .Spawn("Help:TIP_SPELLS")
         .Line("WaitForTime", 20.0f)
         .Spawn("Help:TIP_BRAZIER");

@@ -60,11 +60,6 @@ void AddTitle(FrontEndPackage& package)
     page.UnderTheSky();
 }
 
-void AddDuel(Page& page)
-{
-    page.Choice("The duel").Fire(StartMenu, "StartDemo2").Fire(StartMenu, "NewChapter");
-}
-
 void AddMainMenu(FrontEndPackage& package)
 {
     Page page(package, "FE_MM_SCN");
@@ -74,7 +69,7 @@ void AddMainMenu(FrontEndPackage& package)
     page.Choice("Continue").Fire(StartMenu, "LastCheckPoint");
     page.EnableIf("CONTINUE");
     page.Choice("New game").Fire(StartMenu, "NewGame");
-    AddDuel(page);
+    page.Choice("The duel").Fire(StartMenu, "StartDemo2").Fire(StartMenu, "NewChapter");
     page.Choice("Chapters").Open("FE_CHAPTERS");
     page.Choice("Challenges").Open("FE_CHALLENGES");
     page.Choice("Options").Open("FE_OPTIONS");
@@ -147,7 +142,8 @@ void AddEnd(FrontEndPackage& package)
         "This demo has two chapters: the siege, and the duel with Gorvath. The full game leads through "
         "twelve, to the last of the Threnlights.",
         4);
-    AddDuel(page);
+    // Who comes here has finished the chapter that is saved: he loses nothing, and isn't asked.
+    page.Choice("The duel").Fire(StartMenu, "StartDemo2").Open("ChpDiff:FE_DIF_SCN");
     page.Choice("Main menu").Swap("FE_MM_SCN");
     page.Choice("Quit").Fire(StartMenu, "Quit");
     page.OnIntro().Fire(StartMenu, "RestartFEAudio");

@@ -108,7 +108,7 @@ Page MakeControlsPage(FrontEndPackage& package, const char* name)
     page.Fact("Shield (hold)", "HELP_SHIELD");
     page.Fact("Dash (once learnt)", "HELP_DASH");
     page.Fact("Take cover, use; sprint (hold)", "HELP_COVER");
-    page.Fact("Show the way", "HELP_WAY");
+    page.Fact("Show the way (hold)", "HELP_WAY");
     page.Fact("Pause", "HELP_PAUSE");
     page.TakeRoom(0.15f);
     return page;
