@@ -27,9 +27,9 @@ LevelData::Node& AddDifficulties(LevelData& level)
         const char* m_pKey;
         float m_levels[3]; // easy, normal, hard
     } settings[] = {
-        { "PlayerHealth", { 450, 300, 220 } },
+        { "PlayerHealth", { 450, 300, 260 } },
         { "PlayerRegenDelay", { 3, 5, 6 } },
-        { "PlayerDamageMultiplier", { 0.6f, 1, 1.4f } },
+        { "PlayerDamageMultiplier", { 0.6f, 1, 1.2f } },
         { "PlayerShieldDamageMultiplier", { 0.6f, 1, 1.4f } },
         { "EnemyScatterAmount", { 3, 2, 1 } },
     };
