@@ -68,6 +68,6 @@ std::wstring WindowText(HWND window);
 RECT RectangleInParent(HWND window);
 void ChangeStyle(HWND window, DWORD remove, DWORD add);
 void ChangeExtendedStyle(HWND window, DWORD remove, DWORD add);
-void SetWindowIcon(HWND window,
-                   HICON icon); // for the title bar and the task list; the icon stays the caller's
+// For the title bar and the task list; the icon stays the caller's.
+void SetWindowIcon(HWND window, HICON icon);
 void CentreOnScreen(HWND window);

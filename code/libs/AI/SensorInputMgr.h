@@ -71,8 +71,8 @@ public:
     // No handle when the source is no registered target.
     static void CreateVisualInput(const GDBHandle* source, GDBHandle* out, const char* name,
                                   std::uint32_t channels);
-    static ProbeSensorInput* CreateProbeInput(const char* name,
-                                              const GDBHandle* source); // its maker fills it
+    // Its maker fills it.
+    static ProbeSensorInput* CreateProbeInput(const char* name, const GDBHandle* source);
     static void DestroySoundInput(const GDBHandle* input);
     static void DestroyVisualInput(const GDBHandle* input);
     static void DestroyProbeInput(const GDBHandle* input);

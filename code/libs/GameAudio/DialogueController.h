@@ -71,8 +71,8 @@ public:
     static bool QueueCombatLine(AkUniqueID event, const GDBHandle& speaker, AkUniqueID addressee,
                                 AkUniqueID occasion, float delay);
     static bool QueueScriptedDialogue(const NameKey& name, float delay);
-    static void CancelScriptedDialogue(bool deferred,
-                                       const NameKey& name); // deferred: after its current line
+    // `deferred`: after its current line.
+    static void CancelScriptedDialogue(bool deferred, const NameKey& name);
 
     // A cry, past the queue. "LRG" and "DEATH" cut the speaker and any other cry short; others yield to them.
     static bool PlayReactionLine(const char* line, const GDBHandle* speaker);

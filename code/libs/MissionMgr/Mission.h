@@ -81,5 +81,6 @@ public:
 
     // Nothing without such a locator.
     static void MoveToCoverAtLocator(Grimcloak2* soldier, const NameKey& locator);
-    static void MoveToLocator(const NameKey& locator, Grimcloak2* soldier); // our scripts use SendTo
+    // The same, and for scripted ones only. Our own scripts use SendTo.
+    static void MoveToLocator(const NameKey& locator, Grimcloak2* soldier);
 };

@@ -57,10 +57,8 @@ struct GameCoverPoint
     void Register(const char* name);
     void Unregister();
     static void OnGameDBTerminate(void* point);
-    static bool Matches(const GDBEntry& entry) // for EntityRef
-    {
-        return entry.m_pfnTerminate == OnGameDBTerminate;
-    }
+    // For EntityRef.
+    static bool Matches(const GDBEntry& entry) { return entry.m_pfnTerminate == OnGameDBTerminate; }
 };
 static_assert(sizeof(GameCoverPoint) == 176);
 static_assert(offsetof(GameCoverPoint, m_facing) == 40);

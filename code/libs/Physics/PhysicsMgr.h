@@ -9,8 +9,8 @@ struct CompdObjCreationData;
 enum FractureEvent
 {
     FRACTURE_SPLIT = 0, // `piece`, still empty, is about to break off `source`: the owner must take it over
-    FRACTURE_CHANGED =
-        1, // the owner's compound has other groups now; a piece is told where a hit broke it off
+    // The owner's compound has other groups now; a piece is told where a hit broke it off.
+    FRACTURE_CHANGED = 1,
 };
 using CompoundCallback = void (*)(FractureEvent event, const GDBHandle* owner, PhysObjDyn* source,
                                   PhysObjDyn* piece, const Vec3* point);

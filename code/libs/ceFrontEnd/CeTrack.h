@@ -199,7 +199,7 @@ struct CeIntTrack : CeTrack
     CeWeight m_weight;
 };
 
-// Of CeWordKeys.
+// Its keys are of type CeWordKey.
 struct CeStepTrack : CeTrack
 {
     CeOffset<std::int32_t> m_target;
@@ -263,7 +263,7 @@ struct CeRangeKey : CeTrackKey
 
 // Things that happen when a key is passed.
 
-// Game event, screen and screen flag; the last two of CeWordKeys.
+// Game event, screen and screen flag; the keys of the last two are of type CeWordKey.
 struct CeTargetTrack : CeTrack
 {
     CeOffset<CeObject> m_target;

@@ -42,8 +42,8 @@ public:
     ObjectWriter Group(ScreenPoint place = {}); // not drawn, but moves and fades its children
     // The text of that string id; an unknown one shows itself.
     TextWriter Text(ScreenPoint place, const std::string& stringId, const std::string& font);
-    ButtonWriter Button(const std::string& name, ScreenPoint place,
-                        ScreenPoint size); // unseen without a texture
+    // Unseen without a texture.
+    ButtonWriter Button(const std::string& name, ScreenPoint place, ScreenPoint size);
 
     ObjectWriter& Texture(const std::string& name);
     ObjectWriter& Colour(std::uint32_t screenColour);

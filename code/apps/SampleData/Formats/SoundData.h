@@ -72,8 +72,8 @@ public:
         SoundData& Loop();
         SoundData& Streamed();
         SoundData& Spoken(); // streamed, from the package of the game's language
-        SoundData& In(const std::string& package,
-                      Samples samples); // what is spoken in that language, as "German"
+        // What is spoken in that language, as "German".
+        SoundData& In(const std::string& package, Samples samples);
         SoundData& Volume(SoundId parameter, float full);
         SoundData& Pitch(SoundId parameter);
         SoundData& Marker(std::uint32_t milliseconds, const std::string& label);
@@ -133,8 +133,8 @@ public:
     BusData& Bus(SoundId id, SoundId parent = Any);
     SoundData& Sound(SoundId id, SoundId bus, Samples samples);
     EventData& Event(SoundId id);
-    SoundData& EventSound(SoundId id, SoundId bus,
-                          Samples samples); // and an event of the same name that plays it
+    // A sound, and an event of the same name that plays it.
+    SoundData& EventSound(SoundId id, SoundId bus, Samples samples);
 
     void Random(SoundId id, const std::vector<SoundId>& targets);
     void Switch(SoundId id, SoundId group, const std::vector<Row>& rows);

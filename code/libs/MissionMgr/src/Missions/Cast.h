@@ -40,10 +40,8 @@ struct Companions
 
     void Find(const char* tobbin, const char* velmira);
     void FindOrMake(const char* tobbin, const char* velmira);
-    std::array<Grimcloak2*, 2> Get() const
-    {
-        return { m_tobbin.Get(), m_velmira.Get() };
-    } // either may be null
+    // Either may be null.
+    std::array<Grimcloak2*, 2> Get() const { return { m_tobbin.Get(), m_velmira.Get() }; }
     void SetType(GC2_TYPE type) const;
     void TakeOver() const;
     void SendTo(const char* tobbinLocator, const char* velmiraLocator) const;
