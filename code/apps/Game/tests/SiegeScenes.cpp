@@ -283,7 +283,7 @@ TEST_F(SiegeScene, EachCheckpointIsRestoredWithItsStateAndTheFriends)
           Plan::RampartsWalls[2].Behind().z,
           "M10A_STATE_BATTLEMENTS" },
         { { Ramparts + 17, Ramparts + 27, Ramparts + 30, Court + 2, Court + 16 },
-          Court + 16.3f,
+          Court + 20.3f,
           "M10A_STATE_BATTLEMENTS_DOOR_HACK" },
     };
     const auto quitAndContinue = [this]

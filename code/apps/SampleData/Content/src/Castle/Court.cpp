@@ -73,8 +73,9 @@ void Castle::AddCourt()
     AddWave("M10A_SPAWN_B3_Far_1", 1, 1, { { "NME_Cover", room.At(-7, 12) } });
     AddWave("M10A_SPAWN_B3_Far_2", 1, 1, { { "NME_Cover", room.At(7, 12) } });
     AddLine("M10A_REG_B3_DoorHackStart", room, 15);
-    AddScriptedCheckpoint("M10A_REG_Checkpoint_3", room.At(0, 16.3f), room.At(2.5f, 15.5f),
-                          room.At(-2.5f, 15.5f));
+    // On the door's side of the walls: the next foes come after him.
+    AddScriptedCheckpoint("M10A_REG_Checkpoint_3", room.At(0, 20.3f), room.At(2.5f, 21.5f),
+                          room.At(-2.5f, 21.5f));
     AddTip(m_level, "TIP_DOOR", room.Between(15, room.GetLength()));
     const RegionBox court = room.Between(0, room.GetLength());
     AddTip(m_level, "TIP_INSIDE", court).Change("Creation", "OnDemand");
