@@ -349,6 +349,34 @@ TEST_F(SiegeScene, WhoCastsOnlyTheFirstSpellAtTheCratesIsToldOfFire)
     EXPECT_TRUE(WalkTo(0, Corridor + 3));
 }
 
+TEST_F(SiegeScene, OneFireballClearsTheCratesFromAnywhereInTheRoom)
+{
+    const struct
+    {
+        float m_x;
+        float m_z;
+        Vec3 m_aim;
+    } casts[] = { { 0, 5, { 0, 0.7f, 0 } },
+                  { -0.3f, 8, { -0.3f, 1.2f, 0 } },
+                  { 2.5f, 8, { 0.6f, 1.6f, 0 } },
+                  { -2.5f, 12, { -0.6f, 1.2f, 0 } } };
+    Enter();
+    Run(1);
+    for (const auto& [x, z, aim] : casts)
+    {
+        SCOPED_TRACE(testing::Message() << "from " << x << ", " << z);
+        SkipTo({ Storeroom + 4 }); // he begins there again
+        EXPECT_FALSE(WalkTo(0, Corridor + 2, 6)) << "past the crates";
+        Hero().m_worldMatrix.SetTranslation(Plan::Storeroom.At(x, z));
+        Run(0.5f);
+        Press('4');
+        CastAt(Plan::Storeroom.At(0, 16.6f) + aim);
+        EXPECT_TRUE(WalkTo(0, Corridor + 2, 8));
+        Hero().m_health = 0;
+        ASSERT_TRUE(AwaitRetry());
+    }
+}
+
 TEST_F(SiegeScene, NoTipAsksForWhatIsDoneWhenHeComesBack)
 {
     const auto getTipAfter = [](const std::vector<float>& way)

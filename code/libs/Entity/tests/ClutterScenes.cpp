@@ -92,6 +92,18 @@ TEST_F(ClutterScene, CratesBreakIntoPiecesThatAreShownWhereTheyLie)
     TakePicture("crate in pieces");
 }
 
+TEST_F(ClutterScene, AHitWithItsBlastLeavesNoTwoBoardsOfACrateTogether)
+{
+    AddImpactTable(m_yard.m_pack, m_yard.m_level);
+    AddCrate(m_yard.m_pack, m_yard.m_level, "Crate", {});
+    EnterYard({ 1.5f, 2, -4 }, { 0, 0.4f, 0 });
+    ASSERT_TRUE(ComeToRest());
+    Strike({ -5, 0.5f, 0 }, { 0, 0.5f, 0 });
+    ApplyAreaDamage({ .m_centre = { -0.45f, 0.5f, 0 }, .m_radius = 3 }, TargetCategory::Good, nullptr);
+    Step(2);
+    EXPECT_EQ(GetProps().size(), 6u);
+}
+
 TEST_F(ClutterScene, AScaledBoxLandsOnATurnedWallAndOnlyTheRightSpellMovesIt)
 {
     AddBox("Wall", {}, "StaticPolysoup", 45).Set("Scale", Vec3{ 10, 2, 3 });

@@ -41,6 +41,17 @@ protected:
         return hit;
     }
 
+    // It counts with the next frame.
+    static void Strike(const Vec3& from, const Vec3& to, HitMessage hit = MakeHit())
+    {
+        const RayQueryResult struck = Cast(from, to);
+        ASSERT_NE(struck.m_kind, PHYS_ANY);
+        hit.m_point = struck.m_point;
+        hit.m_direction = (from - to).Normalized();
+        hit.m_pHitPart = struck.m_pBody;
+        EventSys::Send(&struck.m_pObject->m_owner, &hit);
+    }
+
     // Both give the receiver the frames that it takes to react.
     static void Send(const char* name, const HitMessage& hit)
     {
@@ -50,14 +61,9 @@ protected:
         Step(2);
     }
 
-    static void Shoot(const Vec3& from, const Vec3& to, HitMessage hit = MakeHit())
+    static void Shoot(const Vec3& from, const Vec3& to, const HitMessage& hit = MakeHit())
     {
-        const RayQueryResult struck = Cast(from, to);
-        ASSERT_NE(struck.m_kind, PHYS_ANY);
-        hit.m_point = struck.m_point;
-        hit.m_direction = (from - to).Normalized();
-        hit.m_pHitPart = struck.m_pBody;
-        EventSys::Send(&struck.m_pObject->m_owner, &hit);
+        Strike(from, to, hit);
         Step(2);
     }
 

@@ -39,26 +39,35 @@ void ShowAtPlace(const Clutter& prop)
     AudioManager::SetPosition({ 0, 0, 1 }, prop.m_worldMatrix.GetTranslation(), prop.m_handle.m_id);
 }
 
-void Push(const Clutter& prop, const HitMessage& hit)
+// Returns the last piece that a hit has parted from the struck one.
+CompdObj* Push(const Clutter& prop, const HitMessage& hit, CompdObj* piece)
 {
     if (hit.m_impulseStrength <= 0 || (prop.m_ignivexOnly && hit.m_spellType != SPELL_IGNIVEX))
-        return;
+        return piece;
     const Vec3 impulse = hit.m_direction * -hit.m_impulseStrength;
     CompdObj* const compound = prop.m_pBody->m_pCompound;
     if (!compound)
         prop.m_pBody->m_pBody->ApplyImpulse(impulse, hit.m_point);
     else if (hit.m_mode == HIT_AREA)
+    {
         compound->ApplyBlastImpulse(hit.m_point, hit.m_impulseStrength);
-    else
-        compound->ApplyHitImpulse(impulse, hit.m_point, hit.m_pHitPart);
+        if (piece)
+            piece->ApplyBlastImpulse(hit.m_point, hit.m_impulseStrength);
+    }
+    else if (CompdObj* const parted = compound->ApplyHitImpulse(impulse, hit.m_point, hit.m_pHitPart))
+        return parted;
+    return piece;
 }
 
+// A spell's blast comes right after its hit, which may have left the prop only the board that was struck: it
+// is for the rest too.
 void ProcessHits(const Clutter& prop)
 {
+    CompdObj* piece = nullptr;
     for (HitMessage hit; ReceiveHit(&prop.m_handle, &hit);)
         if (CoverRegion* const region = EntityRef<CoverRegion>(prop.m_coverRegion).Get();
             !region || !region->ApplyHit(hit))
-            Push(prop, hit);
+            piece = Push(prop, hit, piece);
 }
 
 void WatchCover(const Clutter& prop)
