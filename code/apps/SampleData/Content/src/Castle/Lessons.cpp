@@ -45,15 +45,19 @@ void Castle::AddLessons()
     storeroom.Write(m_pack, m_level, "Storeroom");
     AddTorches(Storeroom, { 3, 13 });
 
-    // Crates bar the way out, higher than his eyes: whoever aims ahead hits them. A brazier stands beside
-    // them.
+    // Crates bar the way out, piled up in haste and higher than his eyes: whoever aims ahead hits them. A
+    // brazier stands beside them.
+    constexpr struct
+    {
+        float m_x;
+        int m_layer;
+        float m_degrees;
+    } crates[] = { { -1, 0, 2 }, { 0, 0, -3 }, { 1, 0, 3 }, { -1, 1, -4 },
+                   { 0, 1, 3 },  { 1, 1, -2 }, { 0, 2, 14 } };
     int count = 0;
-    const auto addCrate = [&](float x, float height)
-    { AddCrate(m_pack, m_level, "Crate" + std::to_string(count++), Storeroom.At(x, 16.6f, height)); };
-    for (const float x : { -1.0f, 0.0f, 1.0f })
-        for (const float height : { 0.0f, CrateSize })
-            addCrate(x, height);
-    addCrate(0, 2 * CrateSize);
+    for (const auto& [x, layer, degrees] : crates)
+        AddCrate(m_pack, m_level, "Crate" + std::to_string(count++),
+                 Storeroom.At(x, 16.6f, layer * CrateSize), degrees);
     AddBrazier(m_pack, m_level, "Brazier", Storeroom.At(-2.2f, 15.6f));
     AddBarrel(m_pack, m_level, "BarrelLeft", Storeroom.At(-4.4f, 16.2f));
     AddBarrel(m_pack, m_level, "BarrelRight", Storeroom.At(2.6f, 16.4f));
