@@ -90,9 +90,9 @@ void Castle::AddRamparts()
     AddWave("M10A_SPAWN_B1_3", 3, 1, { { "NME_Sniper", room.At(-9.6f, 29, PlatformHeight) } });
     AddLine("M10A_REG_B1_Alley1Spawn", room, 12);
     // He begins behind a wall at the side. The box reaches over the whole width, so that nobody passes it by.
-    LevelData::Node& checkpoint =
-        AddCheckpoint(m_level, "RampartsCheckpoint", RampartsWalls[2].Behind(), { 2 * room.m_width, 3, 3 })
-            .SetText("TriggerOnce", "true");
+    LevelData::Node& checkpoint = AddCheckpoint(m_level, "RampartsCheckpoint", RampartsWalls[2].Behind(0.7f),
+                                                { 2 * room.m_width, 3, 3 })
+                                      .SetText("TriggerOnce", "true");
     GiveFriendsStart(checkpoint, room.At(2, 10), room.At(-1, 10));
 
     // Over the moat. His friends take the bridge, and so may he.
@@ -125,12 +125,17 @@ void Castle::AddRamparts()
             { { "NME_Cover", room.At(-5, 36.5f) }, { "NME_Cover", room.At(5, 37.5f) } });
     AddWave("M10A_SPAWN_B2_3_Sniper", 1.5f, 1, { { "NME_Sniper", room.At(9.6f, 37, PlatformHeight) } });
 
-    // Where the friends fight from: by low walls, on the side away from the enemy.
+    // Where the friends fight from: by low walls, on the side away from the enemy. The half towards the
+    // room's middle, where the hero comes from, is left to him.
     constexpr LowWall Posts[] = { RampartsWalls[0], RampartsWalls[1], RampartsWalls[2],
                                   RampartsWalls[4], RampartsWalls[5], CourtWalls[0] };
     for (int i = 0; i < std::ssize(Posts); ++i)
-        for (const auto& [name, side] : { std::pair("Tobbin_", 1.0f), { "Velmira_", -1.0f } })
-            AddPlace(std::string("M10A_LOC_Baby") + name + std::to_string(i + 1), Posts[i].Behind(side));
+    {
+        const bool isLeft = Posts[i].m_middle.x < 0;
+        for (const auto& [name, x] :
+             { std::pair("Tobbin_", isLeft ? -0.7f : 1.6f), { "Velmira_", isLeft ? -1.6f : 0.7f } })
+            AddPlace(std::string("M10A_LOC_Baby") + name + std::to_string(i + 1), Posts[i].Behind(x));
+    }
 
     // The mission forgets these when he runs ahead of them.
     for (const auto& [from, to, spawner] : { std::tuple(8.0f, 12.0f, "M10A_SPAWN_A_1_Reinforce"),
