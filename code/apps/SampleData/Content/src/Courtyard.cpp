@@ -118,7 +118,7 @@ const std::vector<Round>& GetRounds()
 {
     static const std::vector<Round> rounds = {
         { "Stage1", 1600, "TIP_AIM", "Player_Actor", "DUEL_ANSWER" },
-        { "Stage2", 800, "TIP_FALL", Gorvath, "DUEL_CALL", { "Duel_1", "Duel_2" }, 1 },
+        { "Stage2", 800, "CHP_8_M10C_AUQM", Gorvath, "DUEL_CALL", { "Duel_1", "Duel_2" }, 1 },
         { "Stage5", 1, "TIP_RETURN", Gorvath, "DUEL_RAGE", { "Duel_3", "Duel_4" }, 2 },
     };
     return rounds;
@@ -177,9 +177,22 @@ void AddBattleTip(LevelData& level, const char* text)
         .Change("TimeToDisplay", 0.0f); // the least there is
 }
 
+constexpr float Greeting = 3.2f; // by then the mission has chosen the kind of his soldiers
+
+// How to beat him is told early on, whatever the first round is like.
+void TellOfFire(LevelData& level)
+{
+    constexpr char Tip[] = "TIP_FALL";
+    constexpr float FirstTip = 12;
+    AddBattleTip(level, Tip);
+    ScriptData(level, "TipScript")
+        .Line("WaitForTime", Greeting + FirstTip)
+        .Spawn(std::string("Help:") + Tip)
+        .Ending("End");
+}
+
 void LeadDuel(LevelData& level)
 {
-    constexpr float Greeting = 3.2f; // by then the mission has chosen the kind of his soldiers
     constexpr float LeastHealth = 60;
     AddTalk(level, Gorvath, "DUEL_GREETING");
     ScriptData script(level, "DuelScript");
@@ -254,6 +267,7 @@ void AddCourtyard(PackWriter& pack)
     PlaceFighters(pack, level);
     TeachGorvath(level);
     LeadDuel(level);
+    TellOfFire(level);
     AddNavigation(pack, level, "world/courtyard", { Court.At(-15, 0, -1), Passage.At(15, 6, 2.5f), Start });
     level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/courtyard"));
     AddVideoMission(pack);
