@@ -72,8 +72,7 @@ constexpr Stop Way[] = {
     { Plan::Court.At(2.8f, 21) },
     { Plan::CourtWalls[5].Beyond(), HoldCourt },
     { Plan::Court.At(1.2f, 24.5f) },
-    { Plan::Keep.At(0, 3) }, // he is held while they speak
-    { Plan::Keep.At(0, 9) },
+    { Plan::Keep.At(0, 3) }, // it ends there, once they have spoken
 };
 
 const std::vector<float> WayToGate = { Corridor + 20, Corridor + 40, Corridor + 46.5f };

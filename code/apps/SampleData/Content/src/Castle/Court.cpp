@@ -48,6 +48,20 @@ void LockDoor(PackWriter& pack, LevelData& level)
         door.Set(("Dialog" + std::string(share)).c_str(), line);
     }
 }
+
+// The mission ends in the hall, by itself, once his friends have spoken: they hold him until then.
+void EndAfterLastWord(LevelData& level)
+{
+    const RegionBox hall = Keep.Between(1, Keep.GetLength());
+    AddDialogue(level, "LastWord", { { Tobbin, "CASTLE_INSIDE" }, { Velmira, "CASTLE_GORVATH" } }, true);
+    AddConversation(level, "LastWord", hall).Change("ActorsMaxDistance", 60.0f);
+    AddRegion(level, "InKeep", "Region_None", hall);
+    AddRegion(level, "M10A_REG_C_InsideAfterDoorHack", "Region_None", hall).Change("Creation", "OnDemand");
+    ScriptData(level, "LastWordScript")
+        .Line("WaitForRegionActive", "InKeep")
+        .Line("WaitForTime", 6.0f)
+        .Spawn("M10A_REG_C_InsideAfterDoorHack");
+}
 }
 
 void Castle::AddCourt()
@@ -112,15 +126,13 @@ void Castle::AddCourt()
     AddPlace("M10A_LOC_Checkpoint_3_Aldren", room.At(0, 16.3f));
 
     // Inside.
-    AddDialogue(m_level, "LastWord", { { Tobbin, "CASTLE_INSIDE" }, { Velmira, "CASTLE_GORVATH" } }, true);
-    AddConversation(m_level, "LastWord", Keep.Between(1, 7)).Change("ActorsMaxDistance", 60.0f);
-    AddZone("M10A_REG_C_InsideAfterDoorHack", Keep.Between(8, 11));
+    EndAfterLastWord(m_level);
     AddPlace("M10A_LOC_C_VelsaGoto_1", Keep.At(-2, 8));
     AddPlace("M10A_LOC_C_TobbinGoto_1", Keep.At(2, 8));
     AddPlace("M10A_LOC_B3_Objective_1", Keep.At(0, 11));
     AddWayLight("M10A_OBJ_2", room.At(0, 22));
     AddWayLight("M10A_OBJ_2a", room.At(6, 21.5f));
-    AddWayLight("M10A_OBJ_3", Keep.At(0, 10));
+    AddWayLight("M10A_OBJ_3", Keep.At(0, 0.5f)); // by the door: from the side, the hall lies behind a wall
     ScriptData(m_level, "ExitScript")
         .Line("WaitForObjectExistence", "UntilAllExist")
         .With("Object", "M10A_OBJ_3")

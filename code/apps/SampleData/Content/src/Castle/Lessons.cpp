@@ -9,6 +9,8 @@ namespace
 constexpr RoomPlan Gatehouse = Castle::Gatehouse;
 constexpr RoomPlan Storeroom = Castle::Storeroom;
 
+constexpr char WayOut[] = "StoreroomWayOut";
+
 // The first spell needs dozens of casts for the crates, fire needs one.
 void TeachCasting(LevelData& level)
 {
@@ -18,6 +20,7 @@ void TeachCasting(LevelData& level)
         AddTip(level, tip, room).Change("Creation", "OnDemand");
     ScriptData(level, "CastingLesson")
         .Line("WaitForRegionActive", "Help:TIP_CAST")
+        .Spawn(WayOut)
         .Line("WaitForTime", 6.0f)
         .Spawn("Help:TIP_SPELLS")
         .Line("WaitForTime", 20.0f)
@@ -70,9 +73,10 @@ void Castle::AddLessons()
     AddTip(m_level, "DEMO_CHP_1_M01_MH", Gatehouse.Between(0, 10));
     AddTip(m_level, "TIP_SPRINT", Gatehouse.Between(10, 19.5f));
     AddCheckpoint(m_level, "StoreroomCheckpoint", Storeroom.Between(3.5f, 5));
+    AddWayLight(WayOut, Storeroom.At(0, 17.4f)); // the next one lies behind a wall for whoever stands aside
     TeachCasting(m_level);
     RemoveAt("CastingLearnt", Corridor.Between(0, Corridor.GetLength()),
-             { "CastingLesson", "Help:TIP_CAST", "Help:TIP_SPELLS", "Help:TIP_BRAZIER" });
+             { "CastingLesson", "Help:TIP_CAST", "Help:TIP_SPELLS", "Help:TIP_BRAZIER", WayOut });
     AddDialogue(m_level, "Greeting", { { Velmira, "CASTLE_CRATES" }, { "Player_Actor", "CASTLE_COMING" } });
     AddConversation(m_level, "Greeting", Storeroom.Between(1, 12)).Change("ActorsMaxDistance", 60.0f);
 }
