@@ -188,6 +188,7 @@ void Castle::SetMood()
 // What stands above the walls.
 void Castle::BuildSkyline()
 {
+    constexpr float KeepFront = Court.GetLength() - RoomPlan::WallThickness - 0.05f;
     Masonry stone("skybox");
     for (const float side : { -1.0f, 1.0f })
     {
@@ -195,11 +196,13 @@ void Castle::BuildSkyline()
         stone.Tower(Court.At(side * 16.5f, 28), 3, 15);
         for (const float height : { 9.0f, 13.0f })
             for (const float x : { 2.0f, 5.5f })
-                stone.Window(Court.At(side * x, 28.2f, height), { 0, 0, -1 });
+                stone.Window(Court.At(side * x, KeepFront, height), { 0, 0, -1 });
     }
-    constexpr float Roof = 17; // of the keep, whose hall lies below
-    stone.Block(Court.At(0, 35.2f, 5.4f), { 17, Roof - 5.4f, 14 });
-    stone.Battlement(Court.At(-8.5f, 28.5f, Roof), Court.At(8.5f, 28.5f, Roof));
+    // The keep rises from the court's wall, a little before it: else the wall's battlement sticks out of it.
+    constexpr float Roof = 17;
+    constexpr float Depth = 14;
+    stone.Block(Court.At(0, KeepFront + Depth / 2, Court.m_height), { 17, Roof - Court.m_height, Depth });
+    stone.Battlement(Court.At(-8.5f, KeepFront + 0.3f, Roof), Court.At(8.5f, KeepFront + 0.3f, Roof));
     stone.Tower(Court.At(3, 36, Roof), 3.5f, 11);
     stone.Write(m_pack, m_level, "Skyline");
     AddNightSky(m_pack, m_level, Ramparts.At(0, 0), TowardsMoon);

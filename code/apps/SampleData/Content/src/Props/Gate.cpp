@@ -110,16 +110,10 @@ void WriteGate(PackWriter& pack)
 
 void WritePost(PackWriter& pack)
 {
-    constexpr int Courses = 6;
-    constexpr float Course = 0.42f;
-    constexpr float Top = Courses * Course;
+    constexpr float Top = 2.52f;
     Joiner joiner(pack);
     joiner.Begin();
-    for (int i = 0; i < Courses; ++i)
-    {
-        const float width = PostWidth - i % 2 * 0.05f;
-        joiner.Block(Joiner::Stone, { 0, (i + 0.5f) * Course, 0 }, { width, Course, width });
-    }
+    joiner.Block(Joiner::Stone, { 0, Top / 2, 0 }, { PostWidth, Top, PostWidth });
     joiner.Block(Joiner::Stone, { 0, Top + 0.06f, 0 }, { PostWidth + 0.14f, 0.12f, PostWidth + 0.14f });
     joiner.Turned(
         Joiner::Stone,
