@@ -42,7 +42,7 @@ void AddMessages(FrontEndPackage& package)
         { "ScreenMess_SPELL_SCN", { 0, 1.9f }, NORMAL, 0xB8E0FF, 7 },
         { "ScreenMess_DeathTip_SCN", { 0, 0 }, NORMAL, Moonlight, 8 },
         { "ScreenPrompts_SCN", { 0, -1.15f }, NORMAL, Moonlight, 4.5f },
-        { "ScreenMess_SCN", { 0, -2.45f }, NORMAL, Moonlight, 9 }, // below the hero's wand
+        { "ScreenMess_SCN", { 0, -2.37f }, NORMAL, Moonlight, 9 }, // below the hero's wand
         { "ScreenMess_Sub_SCN", { 0, -1.85f }, SMALL, Moonlight, 8 },
         { "ScreenMess_Place_SCN", { -4.5f, 0.6f }, SMALL, Gold, 3.2f },
         { "ScreenMess_checkp_SCN", { 5, 2.6f }, SMALL, Moonlight, 2.2f },
@@ -59,8 +59,9 @@ void AddMessages(FrontEndPackage& package)
 void AddFilmTexts(FrontEndPackage& package)
 {
     ScreenWriter subtitles = MakeOverlay(package, "Screen_Subtitles", 0).StayVisible();
-    subtitles.Sprite({ 0, -3 }, { 11, 0.9f }, Shade).ColourFrom("Colour", CE_VAR_FLOAT);
-    subtitles.Sprite({ 0, -3 }, { 11, 0.9f }, Shade).Colour(ScreenColour(Ink, 130));
+    constexpr ScreenPoint shadow = { 11, 0.7f }; // it must not darken the tips above it
+    subtitles.Sprite({ 0, -3 }, shadow, Shade).ColourFrom("Colour", CE_VAR_FLOAT);
+    subtitles.Sprite({ 0, -3 }, shadow, Shade).Colour(ScreenColour(Ink, 130));
     subtitles.Text({ 0.02f, -3.02f }, "", Font(NORMAL)).Colour(ScreenColour(0)).From("TextSH").Wrap(9.5f);
     subtitles.Text({ 0, -3 }, "", Font(NORMAL)).From("Text").Wrap(9.5f);
     subtitles.OnIntro().Fire("SubtitlesOn");

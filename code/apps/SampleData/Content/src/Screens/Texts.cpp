@@ -210,7 +210,7 @@ const Texts MissionTexts = {
       L"Left trigger: aim, while you hold it.\nRight trigger: cast." },
     { "TIP_SPELLS", L"Fire clears the crates from afar: press 4, aim, and cast.",
       L"Fire clears the crates from afar: press Y twice, aim, and cast." },
-    { "TIP_BRAZIER", L"Stand back and hit the brazier: a blast clears the crates." },
+    { "TIP_BRAZIER", L"If crates still bar the way, stand back and hit the brazier." },
     { "TIP_COVER", L"Hold [PC_KEY8] to rise and aim. Let go to hide again. [PC_KEY5] leaves the wall.",
       L"Hold the left trigger to rise and aim. Let go to hide again. A leaves the wall." },
     { "TIP_ON", L"Now follow the light. Hold [PC_KEY7] to turn towards it.",
