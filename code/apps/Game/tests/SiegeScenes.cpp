@@ -412,7 +412,15 @@ TEST_F(SiegeScene, HisFriendsKeepUpWithHimAndTheMusicWithTheFight)
     ASSERT_TRUE(WalkTo(0, Ramparts + 19, 20));
     EXPECT_TRUE(RunUntil(AreFriendsNear, Patience)) << "at the moat";
 
-    SkipTo({ Ramparts + 27, Ramparts + 33 });
+    SkipTo({ Ramparts + 27 });
+    Hero().m_worldMatrix.SetTranslation(Plan::RampartsWalls[4].Behind(-1.6f)); // aside of their way
+    const auto areFriendsOver = []
+    {
+        return std::ranges::all_of(Friends, [](const char* name)
+                                   { return Find<Grimcloak2>(name)->GetPosition().z > Ramparts + 25.5f; });
+    };
+    EXPECT_TRUE(RunUntil(areFriendsOver, 30));
+    SkipTo({ Ramparts + 33 });
     EXPECT_TRUE(RunUntil(AreFriendsNear, Patience)) << "over the moat";
     SendFoesHome();
     Run(2); // the last of them may have been on their way

@@ -9,7 +9,8 @@ namespace
 constexpr float EnemyNear = 7.5f; // metres, as the next
 constexpr float Leash = 12.5f;
 constexpr float Rejoined = 6.5f;
-constexpr float Patience = 3; // seconds
+constexpr float Patience = 3; // seconds, as the next
+constexpr float LongPatience = 6;
 constexpr char NoPosts[] = "M10A_REG_B2_SpecialCase";
 
 struct Friend
@@ -27,6 +28,10 @@ struct Friend
         m_slot.m_time = g_gameClock.m_totalSeconds;
     }
     bool HasPassed(float seconds) const { return g_gameClock.m_totalSeconds > m_slot.m_time + seconds; }
+
+    // Who follows stays behind the hero on the way to the court. While the hero hides at its side, that would
+    // be for ever.
+    bool HasRejoined() const { return m_heroDistance < (HasPassed(LongPatience) ? 2 * Leash : Rejoined); }
 
     template<class Visit>
     void ForEachEnemyHere(Visit visit) const
@@ -166,7 +171,7 @@ struct Friend
         }
         else if (m_heroDistance > Leash && !m_slot.m_returning)
             FollowHero();
-        else if (m_heroDistance < Rejoined)
+        else if (HasRejoined())
             Rejoin();
     }
 
@@ -205,14 +210,16 @@ struct Friend
             else if (IsEnemyNear())
                 Engage();
             else if (HasPassed(Patience) && m_heroDistance > Leash)
-                Return(); // somebody else may have his place
+                Return();
+            else if (HasPassed(LongPatience))
+                GoTo(CompanionBattleSlot::Choose); // the hero may have his place
             return;
         case CompanionBattleSlot::AtPost:
             return StandAtPost();
         case CompanionBattleSlot::Guard:
             return Guard();
         case CompanionBattleSlot::Return:
-            if (m_heroDistance < Rejoined)
+            if (HasRejoined())
                 Rejoin();
             return;
         case CompanionBattleSlot::Engaged:
