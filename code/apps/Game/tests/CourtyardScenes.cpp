@@ -90,9 +90,12 @@ protected:
         m_spell = '1';
         for (int i = 0; i < 2000 && IsAlive() && !IsInMainMenu(); ++i)
         {
+            std::set<std::string> present;
             for (const char* soldier : { "Duel_1", "Duel_2", "Duel_3", "Duel_4" })
                 if (Exists(soldier))
-                    m_soldiers.insert(soldier);
+                    present.insert(soldier);
+            m_soldiers.insert(present.begin(), present.end());
+            m_crowdedTurns += present.size() > 2;
             isResting = Hero().m_health < Hero().m_maximumHealth * (isResting ? 0.9f : 0.5f);
             if (!Hero().IsInCover())
                 TakeCover(wall++);
@@ -107,6 +110,7 @@ protected:
     char m_spell = '1';
     int m_shots = 0;
     std::set<std::string> m_soldiers; // who have come
+    int m_crowdedTurns = 0;           // with more than two of them
 };
 
 TEST_F(CourtyardScene, WhoStandsInTheOpenIsBeatenAndWhoFightsFromCoverBeatsGorvath)
@@ -125,6 +129,7 @@ TEST_F(CourtyardScene, WhoStandsInTheOpenIsBeatenAndWhoFightsFromCoverBeatsGorva
     Fight();
     for (const char* soldier : { "Duel_1", "Duel_3", "Duel_4" }) // the second comes when the first has fallen
         EXPECT_TRUE(m_soldiers.contains(soldier)) << soldier;
+    EXPECT_LE(m_crowdedTurns, 10); // while one leaves and the next two come
     for (const char* sound : { "DUEL_CALL", "DUEL_RAGE", "DUEL_OVER", "Music_Victory" })
         EXPECT_TRUE(WasHeard(sound)) << sound;
     EXPECT_TRUE(RunUntil([] { return IsInMainMenu() && IsShown("END:FE_QUIT_UPSELL_SCN"); }));

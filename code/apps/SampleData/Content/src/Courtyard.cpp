@@ -221,6 +221,7 @@ void LeadDuel(LevelData& level)
         if (!round.m_soldiers.empty())
         {
             duel.SetPlaces(MiddlePlaces);
+            duel.RemoveSquad(); // no more aim at the hero than this round says
             duel.CallSquad({ round.m_soldiers, SquadPlaces, round.m_soldiersAtOnce });
         }
         script.Line("Label", label);
