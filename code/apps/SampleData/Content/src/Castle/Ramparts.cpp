@@ -93,7 +93,7 @@ void Castle::AddRamparts()
     LevelData::Node& checkpoint = AddCheckpoint(m_level, "RampartsCheckpoint", RampartsWalls[2].Behind(0.7f),
                                                 { 2 * room.m_width, 3, 3 })
                                       .SetText("TriggerOnce", "true");
-    GiveFriendsStart(checkpoint, room.At(2, 10), room.At(-1, 10));
+    GiveFriendsStart(checkpoint, RampartsWalls[2].Behind(-0.7f), RampartsWalls[2].Behind(-1.6f));
 
     // Over the moat. His friends take the bridge, and so may he.
     constexpr char Light[] = "WayOverTheMoat";
