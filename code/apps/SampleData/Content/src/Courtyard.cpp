@@ -117,8 +117,8 @@ struct Round
 const std::vector<Round>& GetRounds()
 {
     static const std::vector<Round> rounds = {
-        { "Stage1", 1600, "TIP_AIM", "Player_Actor", "DUEL_ANSWER" },
-        { "Stage2", 800, "CHP_8_M10C_AUQM", Gorvath, "DUEL_CALL", { "Duel_1", "Duel_2" }, 1 },
+        { "Stage1", 1850, "TIP_AIM", "Player_Actor", "DUEL_ANSWER" },
+        { "Stage2", 900, "CHP_8_M10C_AUQM", Gorvath, "DUEL_CALL", { "Duel_1", "Duel_2" }, 1 },
         { "Stage5", 1, "TIP_RETURN", Gorvath, "DUEL_RAGE", { "Duel_3", "Duel_4" }, 2 },
     };
     return rounds;
@@ -127,7 +127,7 @@ const std::vector<Round>& GetRounds()
 void PlaceFighters(PackWriter& pack, LevelData& level)
 {
     DefineBoss(pack, level, Gorvath)
-        .Change("Health", 2300.0f)
+        .Change("Health", 2650.0f)
         .Set("Creation", "Immediate")
         .SetPlace(Court.At(0, 20), 180);
     for (const Round& round : GetRounds())
