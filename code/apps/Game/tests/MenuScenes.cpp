@@ -50,8 +50,11 @@ protected:
             Step(GetTopScreen() == "Credits_SCN" ? 200 : 0);
             EXPECT_GT(TakeMenuPicture(way.m_pScreen).GetShare(IsGold), 0.00005f) << "its heading";
         }
-        for (std::size_t step = 0; step < way.m_choices.size() && GetTopScreen() != home; ++step)
+        for (std::size_t step = 0; step < way.m_choices.size(); ++step) // it leads back as it came
+        {
+            EXPECT_NE(GetTopScreen(), home);
             Back();
+        }
         ASSERT_EQ(GetTopScreen(), home);
     }
 
@@ -133,7 +136,9 @@ protected:
         Settle();
         Visit({ { "New game" }, "FE_MB:MSGBOXSCN" }, "FE_MM_SCN");
         Visit({ { "The duel" }, "ChpDiff_MB:MSGBOXSCN" }, "FE_MM_SCN");
-        Visit({ { "The duel", "Yes" }, "ChpDiff:FE_DIF_SCN" }, "FE_MM_SCN");
+        ChooseInTurn({ "The duel", "Yes" });
+        EXPECT_EQ(GetTopScreen(), "ChpDiff:FE_DIF_SCN");
+        Back();
         Choose("Continue");
         AwaitPlay();
     }

@@ -113,11 +113,11 @@ void AddDifficulties(FrontEndPackage& package, const char* name, void (*goOn)(Mo
     page.Back().Close();
 }
 
-void AddLastWord(FrontEndPackage& package, const char* name, const char* start)
+void AddLastWord(FrontEndPackage& package, const char* name, const char* start, const char* previous)
 {
     Page page = MakeControlsPage(package, name);
     page.Choice("Begin").Fire(StartMenu, start);
-    page.Back().Close();
+    page.Back().Swap(previous);
 }
 
 void AddChapterList(FrontEndPackage& package, const char* name, const char* heading, const char* init,
@@ -171,7 +171,7 @@ void AddMainMenus(FrontEndPackage& package)
 
     AddOverwriteBox(package, "FE_MB:MSGBOXSCN", "FE_DIF_SCN");
     AddDifficulties(package, "FE_DIF_SCN", [](MovieWriter& press) { press.Swap("FE_NEW_GAME_HELP"); });
-    AddLastWord(package, "FE_NEW_GAME_HELP", "StartNewGame");
+    AddLastWord(package, "FE_NEW_GAME_HELP", "StartNewGame", "FE_DIF_SCN");
 
     AddChapterList(package, "FE_CHAPTERS", "Chapters", "ChapterSelectInit", "ChapterSelect_DoSelect",
                    "Chapters 3 to 12 belong to the full game.");
@@ -179,8 +179,8 @@ void AddMainMenus(FrontEndPackage& package)
     AddOverwriteBox(package, "ChpDiff_MB:MSGBOXSCN", "ChpDiff:FE_DIF_SCN");
     AddDifficulties(package, "ChpDiff:FE_DIF_SCN",
                     [](MovieWriter& press) { press.Close().Fire(StartMenu, "StartChapterGame_Help"); });
-    AddLastWord(package, "FE_HelpKey_SCN", "StartChapterGame");
-    AddLastWord(package, "Controller:FE_CC_SCN_PC_CONT", "StartChapterGame");
+    AddLastWord(package, "FE_HelpKey_SCN", "StartChapterGame", "ChpDiff:FE_DIF_SCN");
+    AddLastWord(package, "Controller:FE_CC_SCN_PC_CONT", "StartChapterGame", "ChpDiff:FE_DIF_SCN");
 
     AddChapterList(package, "FE_CHALLENGES", "Challenges", "ChallangeChapterSelectInit", "Challenge_DoSelect",
                    "The challenges belong to the full game.");
