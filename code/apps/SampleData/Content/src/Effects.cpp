@@ -110,7 +110,7 @@ EffectData MakeBolt()
     bolt.AddLayer("fx_spark").InWorld().Rate(60).Life(0.3f, 0.7f).Size(0.03f, 0.05f).Scatter(0.5f).Fade(0, 0.4f)
         .Tinted().Bright(1).AwayFrom(1);
     AddTrail(bolt, 0.3f, 0.35f);
-    bolt.AddLight(0xFFFFFF, 1.5f, 3).m_keys[0].m_tintWeight = 1;
+    bolt.AddLight(0xFFFFFF, 0.6f, 3).m_keys[0].m_tintWeight = 1;
     return bolt;
 }
 
