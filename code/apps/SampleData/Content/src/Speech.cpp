@@ -27,7 +27,7 @@ constexpr SpokenLine Lines[] = {
     { "CASTLE_DOOR50", Velmira, "Half of it is done." },
     { "CASTLE_DOOR25", Velmira, "Nearly there!" },
     { "CASTLE_DOOR0", Velmira, "Inside, quickly!" },
-    { "CASTLE_INSIDE", Tobbin, "Shut it behind us!" },
+    { "CASTLE_INSIDE", Tobbin, "We made it inside!" },
     { "CASTLE_GORVATH", Velmira, "Gorvath waits in the courtyard. He is yours, Aldren." },
     { "COURTYARD_QUIET", Aldren, "It is too quiet out here." },
     { "TAUNT_HIDING", Grimcloak, "You cannot hide from us!" },
