@@ -34,6 +34,9 @@ struct Ragdoll
     bool AddLimb(const char* bone, float radius, float length, float offset);
     bool AddTorso(float radius);
 
+    bool HasAllBones() const; // else some of the bodies stay where they were made
+    void SetCollisionMask(std::uint32_t mask);
+
     void Update(); // once in a frame, after the animation
     bool GetBoneWorldMatrix(int bone, Matrix44* out) const;
 };

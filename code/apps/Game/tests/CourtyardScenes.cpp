@@ -69,8 +69,9 @@ protected:
         if (m_spell != spell)
             Press(m_spell = spell);
         Hold(MouseButton::Right);
-        const Vec3 place = isGorvath ? GetGorvath()->GetPosition() : foe->GetPosition();
-        for (int i = 0; i < 8 && TurnTowards(place + WorldUp * 1.3f, false) > 0.015f; ++i)
+        Vec3 target; // on the ground, when he lies there
+        TargetMgr::GetTargetAimPoint(isGorvath ? &GetGorvath()->m_handle : &foe->m_handle, &target);
+        for (int i = 0; i < 8 && TurnTowards(target, false) > 0.015f; ++i)
             Step();
         Click(MouseButton::Left);
         ++m_shots;

@@ -247,6 +247,21 @@ void BossContext::Show()
         m_pAnimObj->SettleCloth();
 }
 
+void BossContext::UpdateHitBodies()
+{
+    m_pHead->MoveTo(m_head);
+    m_limbs.Update();
+    const Vec3 toHead = m_head.GetTranslation() - GetPosition();
+    m_lies = m_limbs.m_bodyCount > 0 && Flattened(toHead).Length() > toHead.y;
+    ChooseHitBodies();
+}
+
+void BossContext::ChooseHitBodies()
+{
+    m_pBoss->m_pBody->m_queryEnabled = !m_hidden && !m_lies;
+    m_limbs.SetCollisionMask(!m_hidden && m_lies ? BodyMask : COLLISION_INTANGIBLE);
+}
+
 void BossContext::LiftFeet()
 {
     ++m_feetLifted;
@@ -260,7 +275,8 @@ void BossContext::LowerFeet()
 
 void BossContext::SetPresence(bool present)
 {
-    m_pBoss->m_pBody->m_simulationEnabled = m_pBoss->m_pBody->m_queryEnabled = present;
+    m_pBoss->m_pBody->m_simulationEnabled = present;
+    ChooseHitBodies();
     if (m_pHead)
         m_pHead->m_queryEnabled = present;
     // His animation runs on, as whoever hid him may wait for its events.

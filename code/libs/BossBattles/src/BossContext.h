@@ -4,6 +4,8 @@
 #include "Base/Math.h"
 #include "Camera/BezierSpline.h"
 #include "GameDB/EntityRef.h"
+#include "GameUtils/Ragdoll.h"
+#include "Physics/CollisionTypes.h"
 #include "Spells/SpellType.h"
 
 #include <array>
@@ -66,10 +68,13 @@ struct BossContext
 {
     static constexpr float UsualTurnRate = 360; // degrees a second
     static constexpr float UsualSpellRadius = 1.5f;
+    static constexpr std::uint32_t BodyMask =
+        COLLISION_NOT_GROUND | COLLISION_NOT_WALL | COLLISION_CREATURE | COLLISION_NOT_COVER;
 
     BossEntity* m_pBoss = nullptr;
     AnimObj* m_pAnimObj = nullptr; // may be null
     BVHObj* m_pHead = nullptr;     // a hit on it counts more
+    Ragdoll m_limbs;               // hit in place of his upright body while he lies
 
     // Movement. They place the boss by his own m_worldMatrix.
     Vec3 m_facing = {}; // which he turns towards
@@ -149,14 +154,18 @@ struct BossContext
     void Show();
     bool IsHidden() const { return m_hidden; }
 
+    void UpdateHitBodies(); // from his pose
+
     // Meanwhile his feet look for no ground below him. Each Lift needs a Lower.
     void LiftFeet();
     void LowerFeet();
 
 private:
     void SetPresence(bool present);
+    void ChooseHitBodies();
 
     bool m_hidden = false;
+    bool m_lies = false;
     bool m_targetableTaken = false;
     std::int32_t m_feetLifted = 0;
 };

@@ -27,8 +27,6 @@ constexpr float HeadRadius = 0.15f; // of a figure of size 1
 constexpr float AimShare = 0.8f;    // of the way from his feet to his head
 constexpr float SlowSpellPause = 1; // from one hit of the slowing spell to the next that counts
 constexpr Vec3 HealthBarColour = { 66, 255, 113 };
-constexpr std::uint32_t BodyMask =
-    COLLISION_NOT_GROUND | COLLISION_NOT_WALL | COLLISION_CREATURE | COLLISION_NOT_COVER;
 
 // By the boss's locomotion.
 constexpr const char* LocomotionFlags[] = { "bIdle", "bWalk", "bReadyIdle", "bStrafing", "bRun" };
@@ -101,7 +99,7 @@ void UpdateBones(BossEntity& boss)
     context.m_head = boss.GetBoneMatrix(fight.m_headBone);
     context.m_leftHand = boss.GetBoneMatrix(fight.m_leftHandBone);
     context.m_wandCell = SpPortalMgr::GetCellOfPoint(context.m_wandTip.GetTranslation(), context.m_wandCell);
-    context.m_pHead->MoveTo(context.m_head);
+    context.UpdateHitBodies();
 }
 
 void UpdateMode(void* owner)
@@ -197,10 +195,19 @@ void CreateHead(BossEntity& boss)
     BVHObj* const head = PhysicsMgr::CreateBVHObj("GameKO", false);
     head->m_owner = boss.m_handle;
     head->m_collisionGroup = COLLISION_GROUP_HEAD;
-    head->m_collisionMask = BodyMask;
+    head->m_collisionMask = BossContext::BodyMask;
     head->m_simulationEnabled = false; // it is hit, but pushes nobody
     head->SetShape(PRIM_SPHERE, &fight.m_headRadius);
     fight.m_context.m_pHead = head;
+}
+
+void CreateLimbs(BossEntity& boss)
+{
+    Ragdoll& limbs = boss.m_pFight->m_context.m_limbs;
+    limbs = { &boss.m_worldMatrix, boss.m_pAnimObj, &boss.m_name, &boss.m_handle };
+    limbs.Init();
+    if (!limbs.HasAllBones())
+        limbs.Shutdown();
 }
 
 void CreateFight(BossEntity& boss)
@@ -216,6 +223,7 @@ void CreateFight(BossEntity& boss)
         fight.m_leftHandBone = boss.m_pAnimObj->GetBoneIndex("LeftHand");
     }
     CreateHead(boss);
+    CreateLimbs(boss);
     UpdateBones(boss);
     for (std::size_t i = 0; i < std::size(fight.m_modes); ++i)
     {
@@ -234,6 +242,7 @@ void EndFight(BossFight* fight)
         MemMgr::Free(mode, HEAP_MISSION);
     }
     PhysicsMgr::DestroyBVHObj(fight->m_context.m_pHead);
+    fight->m_context.m_limbs.Shutdown();
     fight->~BossFight();
     MemMgr::Free(fight, HEAP_MISSION);
 }
@@ -267,7 +276,7 @@ bool BossEntity::Create(const NamedData* node, GDBHandle* out)
                         .m_health = node->GetFloat("Health"),
                         .m_pfnDestroy = Destroy,
                         .m_collisionGroup = COLLISION_GROUP_BOSS,
-                        .m_collisionMask = BodyMask,
+                        .m_collisionMask = BossContext::BodyMask,
                         .m_pSoundKind = "Boss",
                         .m_shape = PRIM_CYLINDER,
                         .m_legIK = LEGIK_BIPED,

@@ -137,10 +137,14 @@ protected:
     }
     static void Shoot(const char* spell, SpellType type)
     {
-        GDBHandle shot;
         Vec3 target;
         TargetMgr::GetTargetAimPoint(&Get().m_handle, &target);
-        const Matrix44 hand = MakeTranslation({ 0, 1.4f, -9 });
+        Shoot(spell, type, { 0, 1.4f, -9 }, target);
+    }
+    static void Shoot(const char* spell, SpellType type, const Vec3& from, const Vec3& target)
+    {
+        GDBHandle shot;
+        const Matrix44 hand = MakeTranslation(from);
         const Vec3 way = (target - hand.GetTranslation()).Normalized();
         SpellsMgr::Cast(
             type, &shot, SpellsMgr::FindSpellData(spell, type),
@@ -179,12 +183,21 @@ protected:
         return false;
     }
 
+    // As he lies.
+    static bool AreLimbsHit()
+    {
+        const Ragdoll& limbs = GetContext().m_limbs;
+        return limbs.m_bodyCount > 0 &&
+               !(limbs.m_bodies[0].m_pObject->m_collisionMask & COLLISION_INTANGIBLE);
+    }
+
     // He is seen, hit, aimed at, on his feet, and no faster than ever.
     static void ExpectWhole(const std::string& when = {})
     {
         const BossEntity& boss = Get();
         EXPECT_TRUE(boss.m_pModel->m_visible) << when;
-        EXPECT_TRUE(boss.m_pBody->m_simulationEnabled && boss.m_pBody->m_queryEnabled) << when;
+        EXPECT_TRUE(boss.m_pBody->m_simulationEnabled) << when;
+        EXPECT_NE(boss.m_pBody->m_queryEnabled, AreLimbsHit()) << when;
         EXPECT_TRUE(GetContext().m_pHead->m_queryEnabled && !GetContext().IsHidden()) << when;
         EXPECT_TRUE(boss.m_targetable.m_isTargetable) << when;
         EXPECT_TRUE(boss.m_legIKOn && boss.m_snapToBody && boss.m_pBody->m_collidesWithStatics) << when;

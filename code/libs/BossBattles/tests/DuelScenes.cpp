@@ -245,6 +245,39 @@ TEST_F(GorvathDuelScene, ASpellIsBlockedFireThrowsHimDownAndWhoIsNearIsRepelled)
     EXPECT_EQ(GetState(), "FallDownCycle"); // he has not got up again
 }
 
+TEST_F(GorvathDuelScene, WhileHeLiesABoltHitsHimWhereHeIsSeenAndNotWhereHeStood)
+{
+    Fight({ "FlitstrideFly", "AttackLight" });
+    Start();
+    ASSERT_TRUE(WaitForCast());
+    Hit(1, SPELL_IGNIVEX);
+    ASSERT_TRUE(RunUntil([] { return IsIn("FallDownCycle"); }, 3));
+
+    const Vec3 feet = Get().GetPosition();
+    const Vec3 head = GetContext().m_head.GetTranslation();
+    const Vec3 belly = Lerp(feet, head, 0.3f);
+    const Vec3 chest = Lerp(feet, head, 0.7f);
+    const struct
+    {
+        Vec3 m_from, m_target;
+        bool m_isHit;
+    } shots[] = {
+        { { 0, 1.4f, -5 }, chest, true },          { { 5, 1.4f, 0 }, chest, true },
+        { { -5, 1.4f, 0 }, belly, true },          { { 0, 1.4f, 5 }, belly, true },
+        { { 5, 1.4f, 0 }, feet + WorldUp, false }, { { 0, 1.4f, -5 }, feet + WorldUp, false },
+    };
+    for (const auto& shot : shots)
+    {
+        const float health = Get().m_health;
+        Shoot("Torpex_Aldren", SPELL_TORPEX, feet + shot.m_from, shot.m_target);
+        Run(0.2f);
+        EXPECT_EQ(Get().m_health < health, shot.m_isHit) << &shot - shots;
+    }
+    EXPECT_EQ(GetState(), "FallDownCycle");
+    ASSERT_TRUE(WaitForCast());
+    ExpectWhole();
+}
+
 TEST_F(GorvathDuelScene, TheLastHitFellsHimAlsoBetweenTwoOrdersAndNoneFromBeforeTheDuel)
 {
     Sequence({ "Taunt" });

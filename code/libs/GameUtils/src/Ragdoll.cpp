@@ -4,6 +4,7 @@
 #include "GameUtils/LegIK.h"
 #include "Physics/PhysicsMgr.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <span>
 
@@ -69,6 +70,18 @@ bool Ragdoll::AddLimb(const char* bone, float radius, float length, float offset
 bool Ragdoll::AddTorso(float radius)
 {
     return AddBody(this, "Spine3", PRIM_SPHERE, radius, 0, 0);
+}
+
+bool Ragdoll::HasAllBones() const
+{
+    return std::ranges::none_of(std::span(m_bodies, m_bodyCount),
+                                [](const Body& body) { return body.m_bone < 0; });
+}
+
+void Ragdoll::SetCollisionMask(std::uint32_t mask)
+{
+    for (const Body& body : std::span(m_bodies, m_bodyCount))
+        body.m_pObject->m_collisionMask = mask;
 }
 
 void Ragdoll::Update()

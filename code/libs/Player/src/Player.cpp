@@ -22,9 +22,6 @@
 #include "Player/src/PlayerItems.h"
 #include "RenderMgr/RenderMgrModel.h"
 
-#include <algorithm>
-#include <span>
-
 namespace
 {
 // The probes for ground and cover pass through him.
@@ -69,10 +66,8 @@ void InitBodies(Hero& hero)
     Ragdoll& ragdoll = hero.m_ragdoll;
     ragdoll = { &hero.m_worldMatrix, hero.m_pAnimObj, &hero.m_name, &hero.m_handle };
     ragdoll.Init();
-    const std::span limbs(ragdoll.m_bodies, ragdoll.m_bodyCount);
-    for (const Ragdoll::Body& limb : limbs)
-        limb.m_pObject->m_collisionMask = BodyMask;
-    if (std::ranges::any_of(limbs, [](const Ragdoll::Body& limb) { return limb.m_bone < 0; }))
+    ragdoll.SetCollisionMask(BodyMask);
+    if (!ragdoll.HasAllBones())
         ragdoll.Shutdown();
 }
 

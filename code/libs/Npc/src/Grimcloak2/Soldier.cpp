@@ -21,7 +21,6 @@
 
 #include <bit>
 #include <iterator>
-#include <span>
 #include <tuple>
 #include <utility>
 
@@ -563,8 +562,7 @@ void Soldier::Construct(const NamedData& node, GameDB::TerminateFunction destroy
     }
     m_ragdoll = { &m_worldMatrix, m_pAnimObj, &m_name, &m_handle };
     m_ragdoll.Init();
-    for (const Ragdoll::Body& limb : std::span(m_ragdoll.m_bodies, m_ragdoll.m_bodyCount))
-        limb.m_pObject->m_collisionMask = m_bodyMask;
+    m_ragdoll.SetCollisionMask(m_bodyMask);
 
     m_coverTetherRegions.Init("Grimcloak2:CoverTetherRegions", HEAP_MISSION, 8);
     InitSenses(*this);
