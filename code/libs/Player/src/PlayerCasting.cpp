@@ -9,6 +9,7 @@
 #include "Spells/SpellSelect.h"
 #include "Spells/SpellsMgr.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <utility>
@@ -40,14 +41,24 @@ Vec3 GetLaunchPoint(const Hero& hero)
     return !hero.IsCarried() && FindObstacle(chest, tip - chest, &hit) ? chest : tip;
 }
 
-// While he hides there is no reticule, and the view may rest on his own cover: a spell that bursts would
-// throw him down there.
-bool IsOnOwnCover(const Hero& hero, const Vec3& start, const Vec3& way)
+constexpr float CoverReach = 3; // as far as it may be in the way of an aim along it
+
+bool IsBlockedNearby(const Vec3& start, const Vec3& way)
 {
-    constexpr float Reach = 2;
     RayQueryResult hit;
-    return IsBehindCover(hero) && !hero.m_aiming && way.LengthSquared() < Reach * Reach &&
-           FindObstacle(start, way * 1.1f, &hit);
+    return FindObstacle(start, way.Normalized() * std::min(way.Length() * 1.1f, CoverReach), &hit);
+}
+
+// The view may rest on his own cover, or pass over it where his wand's line does not. A spell that bursts
+// would throw him down there: it flies as much higher as it must.
+Vec3 PassOverCover(const Vec3& start, const Vec3& way, const Vec3& ahead)
+{
+    Vec3 over = way.Length() < CoverReach ? Flattened(ahead) : way;
+    const float fall = over.y;
+    for (const float share : { 0.75f, 0.5f, 0.25f, 0.0f })
+        if (fall < 0 && IsBlockedNearby(start, over))
+            over.y = fall * share;
+    return over.Normalized();
 }
 
 std::uint32_t GetCoverFlags(const Hero& hero)
@@ -109,9 +120,9 @@ PlayerCasting::Shot PlayerCasting::GetShot(const Hero& hero) const
     const Vec3 way = shot.m_target - start;
     if ((hero.m_orders.m_inChase || m_isAimedForHim ? way.Length() : way.Dot(ahead)) > Nearest)
         shot.m_direction = way;
-    if (IsOnOwnCover(hero, start, way))
+    if (IsBehindCover(hero) && IsBlockedNearby(start, way))
     {
-        shot.m_direction = Flattened(ahead);
+        shot.m_direction = PassOverCover(start, way, ahead);
         shot.m_target = start + shot.m_direction * FarAhead;
     }
     shot.m_direction.Normalize();

@@ -91,26 +91,41 @@ TEST_F(HeroCastScene, HeHitsWhatTheReticuleIsOn)
         }
 }
 
-TEST_F(HeroCastScene, WhileHeHidesHeCastsOverHisCoverAndNotIntoIt)
+TEST_F(HeroCastScene, BehindHisCoverHeCastsOverItAndNotIntoIt)
 {
     Enter(m_yard);
-    PutAt(BehindLowWall);
-    Press(VK_SPACE);
-    Run(1);
+    Hero().m_loadout.AddSpell(SPELL_IGNIVEX, "Ignivex_Aldren");
+    Press('4');
     const auto restsOnTheWall = []
     {
         const Vec3* const point = CameraMgr::GetActiveCameraAimPoint();
         return point && point->y > 0.2f && point->z < 3;
     };
-    FollowCamera& view = *FollowCamera::Find();
-    for (float pitch = 0; !restsOnTheWall() && pitch < 1; pitch += 0.05f)
+    for (const bool isAiming : { false, true })
     {
-        view.m_pitch = pitch;
-        Run(0.5f);
+        SCOPED_TRACE(isAiming);
+        PutAt(BehindLowWall);
+        Press(VK_SPACE);
+        Run(1);
+        FollowCamera& view = *FollowCamera::Find();
+        if (isAiming) // along the wall: there it is in the way of a low aim
+        {
+            Hold(MouseButton::Right);
+            view.m_offsetDirection = RotateAboutVertical({ 0, 0, 1 }, 230 * DegreesToRadians);
+        }
+        float pitch = 0;
+        do
+        {
+            view.m_pitch = pitch += 0.05f;
+            Run(0.5f);
+        } while (!restsOnTheWall() && pitch < 1);
+        ASSERT_TRUE(restsOnTheWall());
+        Click(MouseButton::Left);
+        EXPECT_FALSE(RunUntil([] { return Hero().GetState() == PLR_STATE_KNOCKED_DOWN; }, 3.5f));
+        EXPECT_EQ(Hero().GetLastCastSpellType(), SPELL_IGNIVEX);
+        Press(VK_SPACE);
+        Run(1);
     }
-    ASSERT_TRUE(restsOnTheWall());
-    Click(MouseButton::Left);
-    EXPECT_TRUE(AwaitHit());
 }
 
 TEST_F(HeroCastScene, HisWandDoesNotReachThroughAWall)
