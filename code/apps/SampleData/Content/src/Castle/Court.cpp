@@ -83,6 +83,7 @@ void Castle::AddCourt()
     BuildKeep(m_pack, m_level);
     LockDoor(m_pack, m_level);
 
+    AddObjective(m_level, "CHP_8_M10C_GTE", room.Between(0.6f, 13));
     AddZone("M10A_REG_B3_FarSideAttack", room.Between(0.6f, 13));
     AddWave("M10A_SPAWN_B3_Far_1", 1, 1, { { "NME_Cover", room.At(-7, 12) } });
     AddWave("M10A_SPAWN_B3_Far_2", 1, 1, { { "NME_Cover", room.At(7, 12) } });
@@ -144,9 +145,9 @@ void Castle::AddCourt()
     {
         const char* m_pNumber;
         Vec3 m_position;
-    } braziers[] = { { "4", Ramparts.At(-8, 15.5f) }, { "5", Ramparts.At(8, 17) },
-                     { "6", Ramparts.At(-2, 37.5f) }, { "7", room.At(-10, 8) },
-                     { "8", room.At(10, 8) },         { "12", room.At(3, 7) } };
+    } braziers[] = { { "4", Ramparts.At(-9, 16.5f) },    { "5", Ramparts.At(10.4f, 17) },
+                     { "6", Ramparts.At(-2.5f, 38.3f) }, { "7", room.At(-12, 14.5f) },
+                     { "8", room.At(12, 14.5f) },        { "12", room.At(3, 7) } };
     for (const auto& brazier : braziers)
         AddBrazier(m_pack, m_level, std::string("M10A_BRA_") + brazier.m_pNumber + ":Brazier_PU",
                    brazier.m_position)
