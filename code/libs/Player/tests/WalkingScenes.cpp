@@ -192,6 +192,25 @@ TEST_F(HeroWalkScene, NothingShovesHimThroughAWall)
     }
 }
 
+TEST_F(HeroWalkScene, ASprintGoesWhereTheViewLooks)
+{
+    Location yard;
+    Enter(yard.Floor(40, 60).Hero({}));
+    for (const int key : { 'A', 'S', 'D' })
+    {
+        HoldFor(key, 0.5f); // he faces elsewhere
+        Run(0.5f);
+        const Vec3 start = Where();
+        const Vec3 ahead = Flattened(CameraMgr::GetActiveCameraMatrix()->GetRow(2)).Normalized();
+        Hold(VK_SPACE);
+        HoldFor('W', 1.5f);
+        Release(VK_SPACE);
+        const Vec3 way = Where() - start;
+        EXPECT_GT(way.Normalized().Dot(ahead), 0.98f) << static_cast<char>(key);
+        PutAt({});
+    }
+}
+
 TEST_F(HeroWalkScene, OnlyASprintIsHeard)
 {
     Location yard;

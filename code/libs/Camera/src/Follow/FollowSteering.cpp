@@ -212,7 +212,8 @@ void FollowCamera::TurnWithCover(const Player& player)
     Approach(&m_coverSideBlend, side, 0.5f);
 }
 
-// In a sprint the camera swings in behind him, and takes the slope that he runs on.
+// In a sprint the camera swings in behind where he is heading, and takes the slope that he runs on. Behind
+// his back it would lead him astray while he still turns.
 void FollowCamera::TurnInTheOpen(const Player& player, bool lagPulled)
 {
     constexpr float Share = 0.05f;
@@ -220,8 +221,8 @@ void FollowCamera::TurnInTheOpen(const Player& player, bool lagPulled)
     Approach(&m_coverSideBlend, 0.0f, Share);
     if (!m_framing.m_mode.m_sprinting)
         return;
-    m_offsetDirection = RotateAboutVertical(m_offsetDirection,
-                                            GetYawBetween(m_offsetDirection, -player.GetForward()) * Share);
+    m_offsetDirection =
+        RotateAboutVertical(m_offsetDirection, GetYawBetween(m_offsetDirection, -player.m_facing) * Share);
     const float slope = lagPulled ? GetElevation(m_lagPoint - player.GetPosition()) : 0;
     SetPitch(m_pitch + (slope - m_pitch) * Share);
 }
