@@ -1,6 +1,7 @@
 #include "AnimMgr/AnimObj.h"
 #include "Entity/AnimPhysObj.h"
 #include "Entity/tests/PropSceneTest.h"
+#include "GameUtils/ProbeRay.h"
 #include "SampleData/Formats/CompoundData.h"
 #include "SampleData/Formats/MeshData.h"
 #include "SampleData/Formats/MoveTreeData.h"
@@ -49,6 +50,9 @@ TEST_F(DoorScene, AGateSwingsAwayAndTakesItsCollisionAlong)
     };
     EXPECT_TRUE(isShut() && gate.IsDoorClosed());
     EXPECT_FALSE(IsWalkable({ 2, 0, 1 }));
+    ProbeRayHit ground;
+    ASSERT_TRUE(ProbeRay({ 2, 0.8f, 1.5f }, -WorldUp, 1.6f, CELL_ANY, &ground)) << "from within a leaf";
+    EXPECT_NEAR(ground.m_point.y, 0, 0.01f);
     TakePicture("gate shut");
 
     for (const float side : { -1.0f, 1.0f })

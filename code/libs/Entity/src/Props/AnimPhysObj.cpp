@@ -159,6 +159,8 @@ void CreateBody(AnimPhysObj& object, const char* mesh)
     body->m_owner = object.m_handle;
     body->m_collisionGroup = COLLISION_GROUP_STURDY_PROP;
     body->m_collisionMask = COLLISION_LOOSE_PROP;
+    if (object.m_controlType == "Door") // else whoever falls against its leaves is lifted onto them
+        body->m_collisionMask |= COLLISION_NO_FOOTING;
     CompdObj& compound = *body->m_pCompound;
     compound.m_anchored = compound.m_immovable = true;
     object.m_bodyOffset = compound.m_position;
