@@ -3,6 +3,7 @@
 #include "SampleData/Content/Regions.h"
 
 #include <string>
+#include <vector>
 
 // The space of a region: a box that stands on its position.
 struct RegionBox
@@ -28,3 +29,6 @@ void AddCheckpoint(LevelData& level, const std::string& name, const RegionBox& b
 
 void AddPitfall(LevelData& level, const std::string& name, const RegionBox& box); // the mission fails
 void AddGoal(LevelData& level, const std::string& name, const RegionBox& box);    // it is complete
+// Takes those entities away.
+LevelData::Node& AddRemoval(LevelData& level, const std::string& name, const RegionBox& box,
+                            const std::vector<std::string>& entities);

@@ -231,6 +231,10 @@ void LeadDuel(LevelData& level)
         script.Line("GotoIfNPCHealth", Gorvath, "GreaterEqual", round.m_health, label);
     }
     duel.RemoveSquad();
+    constexpr char Unhurt[] = "Unhurt"; // no red frame around the last look
+    AddRemoval(level, Unhurt, Court.Between(0, Court.GetLength()),
+               { "HealthVignette", "VFX_PlayerDamage_Vignette" })
+        .Change("Creation", "OnDemand");
     AddZoomCamera(level, "LastLook", Gorvath, 0.8f)
         .Change("HoldDuration", 2.5f)
         .Change("FocusHeight", 0.5f)
@@ -238,6 +242,7 @@ void LeadDuel(LevelData& level)
     AddTalk(level, "Player_Actor", "DUEL_OVER");
     script.Line("MusicEvent", "Music_Stop")
         .Line("MusicEvent", "Music_Victory")
+        .Spawn(Unhurt)
         .Line("StartZoomCamera", "LastLook")
         .Line("WaitForTime", 0.8f)
         .Spawn("Talk:DUEL_OVER")

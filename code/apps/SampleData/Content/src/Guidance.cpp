@@ -54,3 +54,11 @@ void AddGoal(LevelData& level, const std::string& name, const RegionBox& box)
 {
     AddEvent(AddEventRegion(level, name, box.m_position, box.m_size), "ON_ENTER", "MissionComplete");
 }
+
+LevelData::Node& AddRemoval(LevelData& level, const std::string& name, const RegionBox& box,
+                            const std::vector<std::string>& entities)
+{
+    return AddRegion(level, name, "Region_KillObjects", box)
+        .SetItems("ObjectType", std::vector<std::string>(entities.size(), "Entity"))
+        .SetItems("ObjectToKill", entities);
+}

@@ -137,14 +137,6 @@ void Castle::OpenGateAt(const std::string& gate, const std::string& line)
     ScriptData(m_level, gate + "Script").Line("WaitForRegionActive", line).Spawn(gate + "Opener");
 }
 
-LevelData::Node& Castle::RemoveAt(const std::string& name, const RegionBox& box,
-                                  const std::vector<std::string>& entities)
-{
-    return AddRegion(m_level, name, "Region_KillObjects", box)
-        .SetItems("ObjectType", std::vector<std::string>(entities.size(), "Entity"))
-        .SetItems("ObjectToKill", entities);
-}
-
 // ---- The whole
 
 void Castle::DefineFighters()

@@ -57,9 +57,6 @@ private:
     void GiveFriendsStart(LevelData::Node& checkpoint, const Vec3& tobbin, const Vec3& velmira);
     // Opens a gate for good once he is past that line.
     void OpenGateAt(const std::string& gate, const std::string& line);
-    // Takes those entities away when he comes there.
-    LevelData::Node& RemoveAt(const std::string& name, const RegionBox& box,
-                              const std::vector<std::string>& entities);
 
     PackWriter& m_pack;
     LevelData m_level;

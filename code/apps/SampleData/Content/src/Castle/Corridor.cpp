@@ -142,7 +142,7 @@ void Castle::AddCorridor()
     AddWayLight(GateLight, Ramparts.At(0, 0.5f));
     AddZone("BeforeTheGate", room.Between(46, room.GetLength()));
     ScriptData(m_level, "GateLightScript").Line("WaitForRegionActive", "BeforeTheGate").Spawn(GateLight);
-    RemoveAt("GatePassed", Ramparts.Between(1, Ramparts.GetLength()), { GateLight });
+    AddRemoval(m_level, "GatePassed", Ramparts.Between(1, Ramparts.GetLength()), { GateLight });
     AddScriptedCheckpoint("M10A_REG_Checkpoint_2", room.At(0, 43), room.At(3, 42), room.At(-3, 42));
     AddPlace("LOC_COVER_HL_Tobbin_1", room.At(2.2f, 49.8f), 180);
     AddPlace("LOC_COVER_HR_Velmira_1", room.At(-2.2f, 49.8f), 180);

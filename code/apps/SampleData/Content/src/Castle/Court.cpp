@@ -94,7 +94,7 @@ void Castle::AddCourt()
     AddTip(m_level, "TIP_DOOR", room.Between(15, room.GetLength()));
     const RegionBox court = room.Between(0, room.GetLength());
     AddTip(m_level, "TIP_INSIDE", court).Change("Creation", "OnDemand");
-    RemoveAt("DoorIsOpen", court, { "Help:TIP_DOOR" }).Change("Creation", "OnDemand");
+    AddRemoval(m_level, "DoorIsOpen", court, { "Help:TIP_DOOR" }).Change("Creation", "OnDemand");
 
     const struct
     {

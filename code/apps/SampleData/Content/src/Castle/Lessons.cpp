@@ -75,8 +75,8 @@ void Castle::AddLessons()
     AddCheckpoint(m_level, "StoreroomCheckpoint", Storeroom.Between(3.5f, 5));
     AddWayLight(WayOut, Storeroom.At(0, 17.4f)); // the next one lies behind a wall for whoever stands aside
     TeachCasting(m_level);
-    RemoveAt("CastingLearnt", Corridor.Between(0, Corridor.GetLength()),
-             { "CastingLesson", "Help:TIP_CAST", "Help:TIP_SPELLS", "Help:TIP_BRAZIER", WayOut });
+    AddRemoval(m_level, "CastingLearnt", Corridor.Between(0, Corridor.GetLength()),
+               { "CastingLesson", "Help:TIP_CAST", "Help:TIP_SPELLS", "Help:TIP_BRAZIER", WayOut });
     AddDialogue(m_level, "Greeting", { { Velmira, "CASTLE_CRATES" }, { "Player_Actor", "CASTLE_COMING" } });
     AddConversation(m_level, "Greeting", Storeroom.Between(1, 12)).Change("ActorsMaxDistance", 60.0f);
 }

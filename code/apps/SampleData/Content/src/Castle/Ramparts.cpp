@@ -105,8 +105,8 @@ void Castle::AddRamparts()
         .Line("WaitForRegionActive", "BeforeTheMoat")
         .Spawn(Light)
         .Spawn(NextLight);
-    RemoveAt("MoatCrossed", room.Between(FarBank + 0.8f, 40), { Light, "Help:CHP_8_M10C_UACG" });
-    RemoveAt("CourtReached", Court.Between(0, Court.GetLength()), { NextLight });
+    AddRemoval(m_level, "MoatCrossed", room.Between(FarBank + 0.8f, 40), { Light, "Help:CHP_8_M10C_UACG" });
+    AddRemoval(m_level, "CourtReached", Court.Between(0, Court.GetLength()), { NextLight });
     AddLine("M10A_REG_B1_Alley1SpawnBeneathGuy", room, 16);
     OpenGateAt("BridgeGate", "M10A_REG_B1_Alley1SpawnBeneathGuy");
     AddTip(m_level, "CHP_8_M10C_UACG", room.Between(17.8f, NearBank)); // the script shows it too, for a while
@@ -140,6 +140,6 @@ void Castle::AddRamparts()
     // The mission forgets these when he runs ahead of them.
     for (const auto& [from, to, spawner] : { std::tuple(8.0f, 12.0f, "M10A_SPAWN_A_1_Reinforce"),
                                              { 26.0f, 33.0f, "M10A_SPAWN_B1_1_Reinforce" } })
-        RemoveAt(std::string("LeftBehind:") + spawner, room.Between(from, to), { spawner })
+        AddRemoval(m_level, std::string("LeftBehind:") + spawner, room.Between(from, to), { spawner })
             .SetItems("Disflitstride", { "TRUE" });
 }
