@@ -61,8 +61,12 @@ public:
     // scrambled.
     int SendResourceString(UINT resourceId, int line, char trailingCharacter, bool isSecret = false);
 
-    // Set when the user cancels or the line fails: every read and wait then gives up.
+    // Set when the user cancels or the line fails: every read then returns only what has come by then, and
+    // every wait gives up.
     bool HasAborted() const { return m_hasAborted; }
+
+    // The same after a look at the messages that wait: one may be the click that cancels.
+    bool CheckAborted();
     void SetAborted(bool hasAborted) { m_hasAborted = hasAborted; }
 
     // The status is for the user, the trace and the dump are for those who look for a fault. All must outlast

@@ -29,15 +29,20 @@ void Dumper::Dump(const wchar_t* label, std::string_view bytes, int seconds)
 // Going over the line
 // ----------------------------------------------------------------------------------------
 
+bool CommDevice::CheckAborted()
+{
+    if (Backgrounder::Pump())
+        m_hasAborted = true;
+    return m_hasAborted;
+}
+
 int CommDevice::Write(std::string_view bytes, bool isSecret)
 {
     m_isTrafficSecret = isSecret;
     const bool isSent = SendBytes(bytes);
     if (isSent)
         Dump(L"Sent", bytes);
-    if (Backgrounder::Pump())
-        m_hasAborted = true;
-    if (m_hasAborted)
+    if (CheckAborted())
         return Aborted;
     return isSent ? 0 : PortError;
 }
@@ -48,8 +53,7 @@ int CommDevice::Receive(char* buffer, int size)
     if (count > 0)
         Dump(L"Rcvd", { buffer, static_cast<std::size_t>(count) });
     // Also while bytes keep coming: a noisy line never falls silent, and the user must be able to cancel.
-    if (Backgrounder::Pump())
-        m_hasAborted = true;
+    CheckAborted();
     return count;
 }
 
@@ -70,10 +74,10 @@ int CommDevice::ReadSome(char* buffer, int size, int tries)
             m_hasAborted = true;
             return PortError;
         }
-        if (m_hasAborted)
-            return Aborted;
         if (count > 0)
             return count;
+        if (m_hasAborted)
+            return Aborted;
         DelayTenths(1);
     }
     return TimedOut;
@@ -100,13 +104,13 @@ int CommDevice::ReadExact(char* buffer, int count, int maxIdleTenths)
     for (int idle = 0; total < count && idle <= maxIdleTenths;)
     {
         const int received = Receive(buffer + total, count - total);
-        if (m_hasAborted)
-            return Aborted;
         if (received > 0)
         {
             total += received;
             idle = 0;
         }
+        else if (m_hasAborted)
+            return Aborted;
         else
         {
             DelayTenths(1);

@@ -32,12 +32,12 @@ bool PacketExchanger::SendPacket(const Packet& packet)
     {
         m_device.Log(Format(L"Sending %zu byte packet", packet.GetBytes().size()));
         m_device.DiscardInput(10, 0);
-        if (m_device.HasAborted()) // the user has cancelled by now: nothing more of his goes out
+        if (m_device.CheckAborted()) // the user has cancelled by now: nothing more of his goes out
             return false;
         m_device.Write(packet.GetBytes());
         Packet reply;
         // After the last attempt no answer is waited for.
-        if (attempt == MaxAttempts || m_device.HasAborted() || !ReceivePacket(reply, false))
+        if (attempt == MaxAttempts || !ReceivePacket(reply, false))
             return false;
         if (reply.Verify() && reply.GetType() == Packet::Ack)
             return true;
@@ -46,15 +46,17 @@ bool PacketExchanger::SendPacket(const Packet& packet)
 
 bool PacketExchanger::ReceivePacket(Packet& packet, bool acknowledge, std::uint32_t expectedLength)
 {
-    for (int attempt = 0; attempt < MaxAttempts && !m_device.HasAborted(); ++attempt)
+    for (int attempt = 0; attempt < MaxAttempts; ++attempt)
     {
-        if (!ReadPacket(packet, expectedLength))
+        const bool hasCome = ReadPacket(packet, expectedLength);
+        // A packet that is there by then counts: what the service has done is not undone by a cancel.
+        if (m_device.HasAborted() && !(hasCome && packet.Verify()))
+            return false;
+        if (!hasCome)
         {
             if (acknowledge)
                 Answer(Packet::Nak);
         }
-        else if (m_device.HasAborted())
-            return false;
         else if (!acknowledge)
             return true;
         else if (packet.Verify())
@@ -80,6 +82,8 @@ bool PacketExchanger::ReadPacket(Packet& packet, std::uint32_t expectedLength)
 {
     std::string bytes(Packet::LengthEnd, '\0');
     const int count = m_device.ReadAtLeast(bytes.data(), Packet::LengthEnd, 100);
+    if (count == CommDevice::Aborted)
+        return false;
     if (count < 0 || !bytes.starts_with(std::string_view("\1\0", 2)))
     {
         DelayTenths(10);

@@ -179,6 +179,56 @@ TEST(PacketExchanger, SendsNothingAfterACancel)
     EXPECT_EQ(device.m_written, "");
 }
 
+TEST(PacketExchanger, HearsAClickJustBeforeAPacket)
+{
+    // The user clicks while it waits for the line to fall silent, when nobody looks for messages.
+    class Click : public TextSink
+    {
+    public:
+        explicit Click(HWND dialog) : m_dialog(dialog) {}
+
+    protected:
+        void Output(const wchar_t* text, std::size_t length) override
+        {
+            if (std::wstring_view(text, length).starts_with(L"Tossed"))
+                PostMessageW(m_dialog, WM_COMMAND, IDCANCEL,
+                             reinterpret_cast<LPARAM>(GetDlgItem(m_dialog, IDCANCEL)));
+        }
+
+    private:
+        HWND m_dialog;
+    };
+    Packet packet;
+    packet.Finalize();
+    {
+        const StatusDialog dialog(nullptr);
+        Click click(dialog.Handle());
+        TestDevice device;
+        device.SetTraceDisplayer(&click);
+        EXPECT_FALSE(PacketExchanger(device).SendPacket(packet));
+        EXPECT_EQ(device.m_written, "");
+    }
+    g_isCancelled = false;
+}
+
+// The service has registered the user by then.
+TEST(PacketExchanger, TakesAReplyThatComesTogetherWithACancel)
+{
+    const std::string reply = Finished(Packet(), "reply");
+    for (const bool isWhole : { true, false })
+    {
+        TestDevice device;
+        device.m_input = reply.substr(0, reply.size() - !isWhole);
+        PacketExchanger exchanger(device);
+        Packet packet;
+        g_isCancelled = true;
+        EXPECT_EQ(exchanger.ReceivePacket(packet), isWhole);
+        EXPECT_FALSE(exchanger.ReceivePacket(packet)); // there is no other
+        g_isCancelled = false;
+        EXPECT_EQ(device.m_written, isWhole ? Ack : "");
+    }
+}
+
 TEST(PacketExchanger, AsksAgainForDamagedPacketsAndTakesEachOnce)
 {
     const std::string first = Finished(Packet(), "first"), second = Finished(Packet(), "second");
