@@ -20,7 +20,8 @@ unsigned g_reminderFlags = ReminderFlag::DueTime | ReminderFlag::Shortcut;
 namespace
 {
 constexpr wchar_t DueTimeValue[] = L"RemindTime";
-constexpr wchar_t ShortcutValue[] = L"RemindLink"; // its path
+constexpr wchar_t ShortcutValue[] = L"RemindLink"; // its file's name; older wizards noted the whole path
+constexpr wchar_t ShortcutSuffix[] = L".lnk";
 
 std::int64_t GetDelayMinutes(int days)
 {
@@ -33,23 +34,30 @@ std::int64_t GetDelayMinutes(int days)
 }
 
 // Empty when the user has no Startup folder.
-std::wstring GetShortcutPath(std::wstring name)
+std::wstring GetStartupPath(const std::wstring& fileName)
 {
     wchar_t folder[MAX_PATH];
     if (SHGetFolderPathW(nullptr, CSIDL_STARTUP, nullptr, SHGFP_TYPE_CURRENT, folder) != S_OK)
         return {};
-    constexpr std::wstring_view refused = L"\\/:*?\"<>|"; // in file names
-    std::ranges::replace_if(
-        name, [&](wchar_t c) { return refused.find(c) != refused.npos; }, L'_');
-    return std::wstring(folder) + L'\\' + name + L".lnk";
+    return std::wstring(folder) + L'\\' + fileName;
 }
 
-// Of the shortcut that was made last. Its name is a translated text with the product's name, so another run
-// may call it otherwise. Older ones were not noted.
-std::wstring GetLastShortcutPath(const std::wstring& usualName)
+std::wstring GetFileName(std::wstring title)
 {
-    const auto noted = GetRegisteredProduct().m_key.GetString(ShortcutValue);
-    return noted ? *noted : GetShortcutPath(usualName);
+    constexpr std::wstring_view refused = L"\\/:*?\"<>|"; // in file names
+    std::ranges::replace_if(
+        title, [&](wchar_t c) { return refused.find(c) != refused.npos; }, L'_');
+    return title + ShortcutSuffix;
+}
+
+// Of the shortcut that was made last. Its title is a translated text with the product's name, so another run
+// may call it otherwise. The oldest ones were not noted.
+std::wstring GetLastFileName(const std::wstring& usualTitle)
+{
+    std::wstring name = GetRegisteredProduct().m_key.GetString(ShortcutValue).value_or(std::wstring());
+    // Whatever the value says, it leads to no other folder and to no document.
+    name.erase(0, name.find_last_of(L"\\/:") + 1);
+    return name.ends_with(ShortcutSuffix) ? name : GetFileName(usualTitle);
 }
 
 std::wstring GetArguments(const ReminderShortcut& shortcut)
@@ -98,14 +106,17 @@ void SaveShortcut(const std::wstring& path, const std::wstring& arguments)
 void RemindLater(const ReminderShortcut& shortcut, int days)
 {
     if (g_reminderFlags & ReminderFlag::Shortcut)
-        if (const std::wstring path = GetShortcutPath(shortcut.m_name); !path.empty())
+    {
+        const std::wstring name = GetFileName(shortcut.m_name);
+        if (const std::wstring path = GetStartupPath(name); !path.empty())
         {
-            if (const std::wstring last = GetLastShortcutPath(shortcut.m_name); last != path)
-                DeleteFileW(last.c_str());
+            if (const std::wstring last = GetLastFileName(shortcut.m_name); last != name)
+                DeleteFileW(GetStartupPath(last).c_str());
             (IsWin9xPlatform() ? SaveShortcut<IShellLinkA>
                                : SaveShortcut<IShellLinkW>)(path, GetArguments(shortcut));
-            GetRegisteredProduct().m_key.SetString(ShortcutValue, path);
+            GetRegisteredProduct().m_key.SetString(ShortcutValue, name);
         }
+    }
     if (g_reminderFlags & ReminderFlag::DueTime)
     {
         const std::int64_t due = std::time(nullptr) + GetDelayMinutes(days) * 60;
@@ -117,7 +128,7 @@ void RemindLater(const ReminderShortcut& shortcut, int days)
 
 void DeleteReminder(const std::wstring& shortcutName)
 {
-    DeleteFileW(GetLastShortcutPath(shortcutName).c_str());
+    DeleteFileW(GetStartupPath(GetLastFileName(shortcutName)).c_str());
     GetRegisteredProduct().m_key.DeleteValue(ShortcutValue);
     GetRegisteredProduct().m_key.DeleteValue(DueTimeValue);
 }

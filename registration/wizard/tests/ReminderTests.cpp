@@ -1,5 +1,8 @@
+#include "appkit/Files.h"
+#include "appkit/Text.h"
 #include "registration/fields/LangCode.h"
 #include "registration/fields/ProductKey.h"
+#include "registration/fields/RegFile.h"
 #include "registration/fields/WizardNames.h"
 #include "registration/wizard/CancelRegMgr.h"
 #include "tests/support/MessageBoxAnswers.h"
@@ -100,6 +103,44 @@ TEST_F(Reminders, AreFoundAgainUnderAnotherTitle)
     EXPECT_NE(ReadArguments(L"Spiel_ registrieren_.lnk"), L"");
     DeleteReminder(m_shortcut.m_name);
     EXPECT_EQ(ReadArguments(L"Spiel_ registrieren_.lnk"), L"");
+}
+
+// Older wizards noted the whole path. Whatever the value says, only a shortcut in the Startup folder goes.
+TEST_F(Reminders, AreFoundByTheirNameInTheStartupFolder)
+{
+    wchar_t startup[MAX_PATH];
+    SHGetFolderPathW(nullptr, CSIDL_STARTUP, nullptr, SHGFP_TYPE_CURRENT, startup);
+    const std::wstring folder = startup;
+    const std::wstring document = GetDataFolder() + L"\\Letter.txt";
+    const std::wstring foreignShortcut = folder + L"\\..\\Other.lnk";
+    const std::wstring script = folder + L"\\Mine.bat";
+    for (const std::wstring& path : { document, foreignShortcut, script })
+        WriteWholeFile(path, "x");
+    const struct
+    {
+        std::wstring noted;
+        bool isFound;
+    } cases[] = {
+        { L"Game_ register_.lnk", true },
+        { folder + L"\\Game_ register_.lnk", true },
+        { L"C:\\Old\\Startup\\Game_ register_.lnk", true },
+        { document, false },
+        { foreignShortcut, false },
+        { L"..\\Other.lnk", false },
+        { L"../Other.lnk", false },
+        { L"Mine.bat", false },
+    };
+    for (const auto& c : cases)
+    {
+        RemindLater(m_shortcut, 14);
+        EXPECT_EQ(GetRegisteredProduct().m_key.GetString(L"RemindLink"), L"Game_ register_.lnk");
+        GetRegisteredProduct().m_key.SetString(L"RemindLink", c.noted);
+        DeleteReminder(L"Another title");
+        EXPECT_EQ(ReadArguments(L"Game_ register_.lnk").empty(), c.isFound) << Narrow(c.noted);
+    }
+    for (const std::wstring& path : { document, foreignShortcut, script })
+        EXPECT_TRUE(DeleteFileW(path.c_str())) << Narrow(path);
+    DeleteReminder(m_shortcut.m_name);
 }
 
 TEST_F(Reminders, AreOfferedToThoseWhoCancel)
