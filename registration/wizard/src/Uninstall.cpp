@@ -81,6 +81,14 @@ void ScheduleSelfDelete()
                    AddFileToDelete(ReadWholeFile(wininit).value_or(std::string()), Narrow(shortPath)));
 }
 
+// Where the path leads, with any ".." and "/" in it.
+std::wstring FullPath(const std::wstring& path)
+{
+    wchar_t full[MAX_PATH];
+    const DWORD length = GetFullPathNameW(path.c_str(), MAX_PATH, full, nullptr);
+    return length < MAX_PATH ? std::wstring(full, length) : L"";
+}
+
 // The path without its last part; empty when it has only one.
 std::wstring ParentPath(const std::wstring& path)
 {
@@ -98,7 +106,10 @@ void RemoveProgram()
 
 void DeleteUpdateFolder(std::wstring folder)
 {
-    if (folder.find(std::wstring(L"\\") + WizardFolder) == folder.npos)
+    const auto isOurs = [](const std::wstring& path)
+    { return (path + L'\\').find(std::wstring(L"\\") + WizardFolder + L'\\') != path.npos; };
+    // It must be ours by its name, not because the wizard runs from there, and must not lead out of there.
+    if (!isOurs(folder) || !isOurs(folder = FullPath(folder)))
         return;
     WIN32_FIND_DATAW file;
     const HANDLE search = FindFirstFileW((folder + L"\\*").c_str(), &file);

@@ -1,6 +1,7 @@
 #include "registration/wizard/Uninstall.h"
 
 #include "appkit/Files.h"
+#include "appkit/Text.h"
 #include "registration/fields/ProductKey.h"
 #include "registration/fields/RegFile.h"
 #include "registration/fields/WizardNames.h"
@@ -91,6 +92,32 @@ TEST(Uninstall, DeletesTheFolderOfUpdatesAndEmptyOnesAboveIt)
 
     DeleteUpdateFolder(L"C:\\windows\\Trellwick");
     EXPECT_TRUE(Exists(foreign + L"\\pagesEN.dat"));
+}
+
+TEST(Uninstall, FollowsNoWayOutOfTheWizardsFolders)
+{
+    const std::wstring own = GetDataFolder(); // ends with "Trellwick\\Enrolla"
+    const std::wstring document = own + L"\\..\\..\\Documents Test\\Letter.txt";
+    const std::wstring similar = own + L" Backup\\Letter.txt";
+    const std::wstring program = own + L"\\Program\\Letter.txt";
+    for (const std::wstring& path : { document, similar, program })
+    {
+        CreateDirectoryW(path.substr(0, path.rfind(L'\\')).c_str(), nullptr);
+        WriteWholeFile(path, "x");
+    }
+    wchar_t before[MAX_PATH];
+    GetCurrentDirectoryW(MAX_PATH, before);
+    SetCurrentDirectoryW((own + L"\\Program").c_str());
+    for (const std::wstring& folder :
+         { own + L"\\..\\..\\Documents Test", own + L"/../../Documents Test",
+           own + L"\\x\\../..\\../Documents Test", own + L" Backup", std::wstring(L"."), std::wstring() })
+        DeleteUpdateFolder(folder);
+    SetCurrentDirectoryW(before);
+    for (const std::wstring& path : { document, similar, program })
+    {
+        EXPECT_TRUE(DeleteFileW(path.c_str())) << Narrow(path);
+        RemoveDirectoryW(path.substr(0, path.rfind(L'\\')).c_str());
+    }
 }
 
 TEST(Uninstall, NamesTheProgramForTheNextStartOfOldWindows)
