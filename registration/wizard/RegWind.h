@@ -245,7 +245,6 @@ private:
     void StoreRegNumber();
 
     bool SendRegistration(const std::wstring& methodCode = {});
-    bool AsksForBackupMethod(const std::wstring& failedMethod);
     bool SendByModem();
     bool SendByEmail();
     bool SendByXmlRpc();

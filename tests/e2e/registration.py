@@ -117,7 +117,10 @@ with Session(sys.argv[1], "registration") as session:
             session.wait_until_closed("Status")
             session.check(time.monotonic() - begin < 5, "cancelling needs no answer of the server")
         else:
-            session.wait_until(status, "no result")  # the dialog may be gone before it is seen
+            notice = session.wait_for_window("Your Internet registration failed.")
+            session.check("try again" in " ".join(notice.texts()), f"{mode}: the user is told")
+            session.key("Return")
+            session.wait_until_closed("Your Internet registration failed.")
         if mode == "closed port":
             server.open()
         window = session.wait_for_window(TITLE, "Register")

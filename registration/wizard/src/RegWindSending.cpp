@@ -20,6 +20,31 @@
 
 namespace
 {
+// Tells of a failure when the status dialog has closed: its last line is gone before anybody has read it.
+struct FailureNotice
+{
+    FourCharCode m_table;
+    const wchar_t* m_failure;
+    const wchar_t* m_advice;
+};
+constexpr FailureNotice ModemNotice = { "MTIP", L"Your modem connection failed.",
+                                        L"Please make sure your modem is connected and turned on.  Check any "
+                                        L"dialing codes as necessary, and try again." };
+constexpr FailureNotice InternetNotice = {
+    "ITIP", L"Your Internet registration failed.",
+    L"Please make sure your PC can connect to the Internet, and try again."
+};
+
+void ShowNotice(HWND owner, const FailureNotice& notice, bool hasOtherMethods)
+{
+    const auto text = [&notice](const wchar_t* defaultText, int number)
+    { return StringTableMgr::GetText(defaultText, number, notice.m_table); };
+    std::wstring message = text(notice.m_failure, 2) + L"\n\n" + text(notice.m_advice, 3);
+    if (hasOtherMethods)
+        message += L"\n\n" + text(L"Or, choose a different registration method.", 4);
+    MessageBoxW(owner, message.c_str(), text(notice.m_failure, 1).c_str(), MB_ICONERROR);
+}
+
 std::wstring Message(const wchar_t* defaultText, int number)
 {
     return StringTableMgr::GetText(defaultText, number, "RGWN");
@@ -60,16 +85,20 @@ bool RegWind::SendRegistration(const std::wstring& methodCode)
         const wchar_t* m_code;
         wchar_t m_statusLetter;
         bool (RegWind::*m_pfnSend)();
+        const FailureNotice* m_pNotice = nullptr; // null: the user has been told, or has cancelled
     } Methods[] = {
-        { L";MDR", L'M', &RegWind::SendByModem }, // also for a code that nobody knows
-        { L";EMR", L'E', &RegWind::SendByEmail },  { L";BRR", L'B', &RegWind::PrintMailForm },
-        { L";FMR", L'X', &RegWind::PrintFaxForm }, { L";RPC", L'R', &RegWind::SendByXmlRpc },
+        { L";MDR", L'M', &RegWind::SendByModem, &ModemNotice }, // also for a code that nobody knows
+        { L";EMR", L'E', &RegWind::SendByEmail },
+        { L";BRR", L'B', &RegWind::PrintMailForm },
+        { L";FMR", L'X', &RegWind::PrintFaxForm },
+        { L";RPC", L'R', &RegWind::SendByXmlRpc, &InternetNotice },
     };
     FieldList choices = m_lists[SetFields];
     choices.Merge(m_lists[Alternatives]);
     const std::wstring code = methodCode.empty() ? choices.GetValue(";MTH") : methodCode;
     bool isSent = code == L";WEB";
     wchar_t letter = L'F';
+    const FailureNotice* notice = nullptr;
     if (!isSent)
     {
         const auto found = std::ranges::find_if(Methods, [&](const auto& m) { return code == m.m_code; });
@@ -79,8 +108,14 @@ bool RegWind::SendRegistration(const std::wstring& methodCode)
         SetTopmost(false);
         isSent = (this->*method.m_pfnSend)();
         SetTopmost(true);
-        if (!isSent && methodCode.empty() && AsksForBackupMethod(code))
-            return SendRegistration(m_settings.m_backupMethod);
+        if (!isSent && !g_isCancelled)
+        {
+            const std::wstring& backup = m_settings.m_backupMethod;
+            if (!methodCode.empty() || backup.empty() || backup == code)
+                notice = method.m_pNotice;
+            else if (AltRegMethodDlg(AltRegMethodDlg::DefaultTemplate, Handle()).RunModal() == IDOK)
+                return SendRegistration(backup);
+        }
         if (isSent)
         {
             letter = method.m_statusLetter;
@@ -94,14 +129,9 @@ bool RegWind::SendRegistration(const std::wstring& methodCode)
     }
     SetRegStatus(letter);
     SaveDataFile();
+    if (notice)
+        ShowNotice(Handle(), *notice, m_pMethodPage != nullptr);
     return isSent;
-}
-
-bool RegWind::AsksForBackupMethod(const std::wstring& failedMethod)
-{
-    const std::wstring& backup = m_settings.m_backupMethod;
-    return !g_isCancelled && !backup.empty() && backup != failedMethod &&
-           AltRegMethodDlg(AltRegMethodDlg::DefaultTemplate, Handle()).RunModal() == IDOK;
 }
 
 void RegWind::SetRegStatus(wchar_t letter)
