@@ -47,6 +47,7 @@ public:
     {
     }
 
+    bool IsCheckBox() const { return m_kind == Kind::CheckBox; }
     int GetState() const override;
     int SetState(int state) override;
     void SetTextAndRedraw(const std::wstring& text) override;

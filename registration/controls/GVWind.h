@@ -108,6 +108,9 @@ public:
     // The text with the values of its references, which only the wizard window knows: ask GetRoot.
     virtual std::wstring SubstituteText(const std::wstring& text, bool isUrlEncoded);
 
+    // The user himself has ticked or unticked a check box, which the wizard window remembers: tell GetRoot.
+    virtual void OnBoxClicked(FourCharCode, bool) {}
+
     void SetInitialText(const std::wstring& text) { m_initialText = text; }
     const std::wstring& GetInitialText() const { return m_initialText; }
 

@@ -108,6 +108,10 @@ public:
     // Tells the user, also of what a script asks in vain.
     void ShowMessage(const std::wstring& text);
 
+    // Called at the end of a whole script: the user's word from earlier runs, as far as it holds over what
+    // the script and the command line have just set.
+    void KeepStoredEntries();
+
     // A whole script has come to its end, not one that it includes nor a piece of one.
     virtual void ScriptFinished() { ShowPage(0); }
 
@@ -117,7 +121,8 @@ public:
     // Fields ----------------------------------------------------------------------------------------------
 
     // By the numbers that page scripts use. A field's current value is that of the Alternatives, else of the
-    // Headers, else of the SetFields.
+    // Headers, else of the SetFields. What has stood on a page before the user takes the place of a header
+    // with the same tag: his word holds over the command line's and the script's.
     enum ListKind
     {
         SetFields,    // the values of all pages and of the script
@@ -136,6 +141,10 @@ public:
     // The current value, also of a control on the current page. Collects that page's fields first, and so
     // changes the lists.
     std::wstring GetFieldValue(FourCharCode tag);
+
+    // Whether the user has unticked the box with this tag, now or in an earlier run. The script's rules and
+    // initial values then leave it so, until he ticks it or logs in to an account that says otherwise.
+    bool IsRefused(FourCharCode tag) const;
 
     // Changes the value in the lists that have the field.
     void SetFieldValue(FourCharCode tag, const std::wstring& text);
@@ -193,6 +202,7 @@ public:
 
     // Hears from all controls and carries out the commands of buttons.
     void Notify(GVWind& sender, int code, LPARAM argument) override;
+    void OnBoxClicked(FourCharCode tag, bool isTicked) override;
 
 protected:
     bool OnInitDialog() override { return false; } // no focus before there is a page
@@ -205,14 +215,10 @@ protected:
     GVRegPage* CurrentPage() const; // null before one is shown
     GVRegPage* FirstPage() const { return m_pages.empty() ? nullptr : m_pages.front(); }
 
-    // The current values of all fields, as far as they have been collected. The command line's hold over the
-    // user's: for texts that name the product and the like.
+    // The current values of all fields, as far as they have been collected.
     FieldList MergedFields() const;
 
-    // The same, but the user's hold, as they do in what is sent: for all that judges or uses his entries.
-    FieldList EnteredFields() const;
-
-    // Sets a field to what the user did not enter himself.
+    // Sets a field to what an account says of the user: it counts as entered by him.
     void StoreField(FourCharCode tag, const std::wstring& value);
 
     // Brings the texts of the object and those inside it up to date that have references.
@@ -237,6 +243,7 @@ private:
     void PushListToPage(const FieldList& list, bool isFirstVisit);
     void SetChildValue(FourCharCode tag, const std::wstring& text, bool isFirstVisit);
     bool CollectValues(GVWind& object, FieldList& list, bool isChecked);
+    void EnterField(const Field& field);
     void ShowErrorPage(FourCharCode target);
     void FollowPageRule();
     void ShowNextPage();
@@ -290,6 +297,8 @@ private:
     bool m_isOpened = false; // else nothing is stored at the end
 
     FieldList m_lists[Derived + 1];
+    FieldList m_entered;   // the tags of what the user has entered
+    FieldList m_boxes;     // what he has made of check boxes, now or in an earlier run
     FieldList m_unchecked; // set by SetFlagField
     FieldList m_outputOrder;
     std::wstring m_parameterText;   // header fields of the command line, for the reminder

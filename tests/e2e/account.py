@@ -16,8 +16,9 @@ with Session(sys.argv[1], "account") as session:
     shutil.copy(session.bin / "Joinwell.exe", folder)
     server.configure(folder)
 
-    def start():
-        return session.start("Joinwell.exe", "/language=EN", "/PRNM=Thornmere", "/WHPR=Thornmere", cwd=folder)
+    def start(*arguments):
+        return session.start("Joinwell.exe", "/language=EN", "/PRNM=Thornmere", "/WHPR=Thornmere", *arguments,
+                             cwd=folder)
 
     def page(text):
         return session.wait_for_window(TITLE, text)
@@ -113,11 +114,16 @@ with Session(sys.argv[1], "account") as session:
 
     choose(window, "Region*", "United States")
     session.check(wants_mail("United States"), "in the United States the offer of mail is accepted")
-    session.click(window, mail)
-    session.wait_until(lambda: not wants_mail("United States"), "the offer cannot be refused")
-    check_entries_after_a_look_at_the_page_before()
     choose(window, "Region*", "Germany")
     session.check(not wants_mail("Germany"), "in Germany it is not")
+    choose(window, "Region*", "Canada")
+    session.check(wants_mail("Canada"), "in Canada it is again")
+    session.click(window, mail)
+    session.wait_until(lambda: not wants_mail("Canada"), "the offer cannot be refused")
+    check_entries_after_a_look_at_the_page_before()
+    choose(window, "Region*", "United States")
+    session.check(not wants_mail("United States"), "whoever has refused it gets no mail in the United States either")
+    choose(window, "Region*", "Germany")
     session.picture("create account")
     check_entries_after_a_look_at_the_page_before()
 
@@ -153,13 +159,18 @@ with Session(sys.argv[1], "account") as session:
         stored += file.read_bytes()
     session.check(b"ann@example.org" in stored and b"s3cret" not in stored, "the address is stored, but no password")
 
-    # The next time he logs in. What the account says holds, whatever was stored.
-    wizard = start()
+    # The next time the command line names a user too, but another one logs in. What the account says holds,
+    # whatever was stored.
+    wizard = start("/EMAL=ann@example.com", "/CTRY=US")
     window = page("Log In")
-    session.check_equal(field(window, "Email*")["text"], "ann@example.org", "the wizard remembers the address")
-    session.check_equal(field(window, "Password*")["text"], "", "but no password")
+    session.check_equal(field(window, "Email*")["text"], "ann@example.com", "the wizard takes the command line's address")
+    session.check_equal(field(window, "Password*")["text"], "", "and remembers no password")
     session.click(window, "Create Account")  # where the old address stands twice
-    session.click(page("Confirm email*"), "I already have an account")
+    window = page("Confirm email*")
+    session.check(not wants_mail("United States"), "but it remembers that mail was refused")
+    choose(window, "Region*", "Uruguay")
+    check_entries_after_a_look_at_the_page_before()
+    session.click(window, "I already have an account")
     window = page("Log In")
     fill(window, "Email*", "bob@example.org")
     fill(window, "Password*", "wrong")
@@ -170,11 +181,12 @@ with Session(sys.argv[1], "account") as session:
     server.answers["getUserInfo"] = {"dob": "3/7/1990", "language": "fr", "country": "FR", "globalOptin": "true",
                                      "thirdPartyOptin": "false", "userId": "4712"}
     session.click(window, "Log In")
+    session.check(any("Welcome, bob@example.org!" in text for text in page("Register Game").texts()), "he is greeted")
     age = fields["AGES"]  # that of the same birth date
     fields = register_game()
     session.check_equal({tag: fields.get(tag) for tag in ("HBID", "CTRY", "PLNG", "NEMA", "BDOB", "AGES")},
                         {"HBID": "4712", "CTRY": "FR", "PLNG": "FR", "NEMA": "1", "BDOB": "3/7/1990", "AGES": age},
                         "the account's data are sent")
-    session.check("ann@example.org" not in fields.values(), "no other address goes along")
+    session.check(not any("ann@" in value for value in fields.values()), "no other address goes along")
     session.check(int(age) > 30, "with the user's age")
     server.close()

@@ -153,6 +153,8 @@ std::optional<LRESULT> GVStateButton::OnReflected(UINT message, WPARAM wParam, L
     {
         m_state = IsChecked();
         Broadcast(Notification::StateChanged, m_state);
+        if (IsCheckBox())
+            GetRoot(this)->OnBoxClicked(GetTag(), m_state);
         FireEvent(WindowEvent::Changed);
     }
     return 0;

@@ -42,8 +42,10 @@ void PageScriptBuilder::Run(GVStrStream& stream, bool isPiece)
     if (!m_pWizard)
         return;
     m_pWizard->SetVersionHeaders();
-    if (!isPiece)
-        m_pWizard->ScriptFinished();
+    if (isPiece)
+        return;
+    m_pWizard->KeepStoredEntries();
+    m_pWizard->ScriptFinished();
 }
 
 // False: the run is to end.

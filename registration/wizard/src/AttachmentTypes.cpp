@@ -25,9 +25,12 @@ std::wstring ReadResolvedToken(GVStrStream& stream)
     return ResolveTableRef(ReadScriptToken(stream));
 }
 
-// Shows the text in the control with the tag; without such a control it becomes a field of the list.
+// Shows the text in the control with the tag; without such a control it becomes a field of the list. A box
+// that the user has unticked stays as it is: it may be his refusal of mail.
 void SetControlOrField(RegWind& wizard, FourCharCode tag, const std::wstring& text, RegWind::ListKind list)
 {
+    if (wizard.IsRefused(tag))
+        return;
     if (GVWind* control = wizard.FindByTag(tag))
     {
         control->SetTextAndRedraw(text);

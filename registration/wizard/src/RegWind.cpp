@@ -1,6 +1,6 @@
 #include "registration/wizard/RegWind.h"
 
-#include "registration/controls/GVControl.h"
+#include "registration/controls/GVButtons.h"
 #include "registration/controls/GVRegPage.h"
 #include "registration/fields/Constraint.h"
 #include "registration/fields/ProductKey.h"
@@ -179,6 +179,24 @@ void RegWind::SaveDataFile()
     m_pDataFile->Write();
 }
 
+void RegWind::KeepStoredEntries()
+{
+    if (m_pDataFile)
+        for (const Field& stored : m_pDataFile->GetMainList())
+        {
+            const GVWind* const control = FindByTag(stored.m_tag);
+            const auto* const button = dynamic_cast<const GVStateButton*>(control);
+            if (button && button->IsCheckBox() && !m_boxes.Find(stored.m_tag))
+                m_boxes.SetField(stored);
+            // The command line of a reminder is as old as the reminder.
+            if (m_isReminderRun && control && m_lists[Headers].Find(stored.m_tag))
+                m_lists[Headers].SetField(stored);
+        }
+    for (const Field& box : m_boxes)
+        if (IsRefused(box.m_tag))
+            SetFieldValue(box.m_tag, L"0");
+}
+
 void RegWind::SetStartPages(int normal, int reminder, int external)
 {
     m_normalStart = normal;
@@ -217,6 +235,7 @@ bool RegWind::RunMode(int mode)
     {
     case GVCommandLineInfo::Remind:
         m_isReminderRun = true;
+        KeepStoredEntries();
         return IsReminderDue();
     case GVCommandLineInfo::Uninstall:
         DeleteReminder(GetReminder().m_name);
@@ -283,7 +302,7 @@ void RegWind::ShowPage(int index, bool isChecked)
     if (GVRegPage* const left = CurrentPage())
     {
         if (left == m_pMethodPage)
-            m_lists[SetFields].SetField(";MTH", m_pMethodPage->GetMethodCode());
+            EnterField({ ";MTH", m_pMethodPage->GetMethodCode() });
         if (!SavePage(isChecked && m_currentPage < index))
             return;
         m_previousPage = m_currentPage;
@@ -361,11 +380,13 @@ bool RegWind::SavePage(bool isChecked)
         const QuietChecks quiet(QuietChecks::IsQuiet() || errorHandler.m_isActive);
         isValid = CollectValues(*page, values, isChecked);
     }
-    if (isValid)
-    {
+    if (isValid && page->IsFirstVisit()) // it is still being filled
         m_lists[SetFields].Merge(values);
-        if (!page->IsFirstVisit())
-            m_lists[Presets].Merge(m_lists[SetFields]);
+    else if (isValid)
+    {
+        for (const Field& field : values)
+            EnterField(field);
+        m_lists[Presets].Merge(m_lists[SetFields]);
     }
     else if (errorHandler.m_isActive)
         ShowErrorPage(errorHandler.m_target);
@@ -400,6 +421,14 @@ bool RegWind::CollectValues(GVWind& object, FieldList& list, bool isChecked)
     return (object.GetFlags() & StandsForChildren) ||
            std::ranges::all_of(object.GetChildren(),
                                [&](GVWind* child) { return CollectValues(*child, list, isChecked); });
+}
+
+void RegWind::EnterField(const Field& field)
+{
+    m_lists[SetFields].SetField(field);
+    if (m_lists[Headers].Find(field.m_tag))
+        m_lists[Headers].SetField(field);
+    m_entered.SetField(field.m_tag, {});
 }
 
 // The page tells in its head what the failed check would have said.
@@ -466,15 +495,21 @@ void RegWind::ReloadLanguage(LangCode language)
     const int page = m_currentPage;
     // The user's choices stay, by their values: their texts mean nothing in the other language.
     m_lists[SetFields].Merge(m_lists[Alternatives]);
-    const FieldList entered = m_lists[SetFields];
+    FieldList entered;
+    for (const Field& field : m_lists[SetFields])
+        if (m_entered.Find(field.m_tag))
+            entered.SetField(field);
     ClearPages();
     m_builder.Reload(language);
-    // The new script has run its rules, such as that of the country for the consent to mail, and they run
-    // again when a page is filled. What the user has entered holds: it is filled in last, in his order.
-    m_lists[SetFields].Merge(entered);
+    // The new script has set its fields and run its rules, such as that of the country for the consent to
+    // mail, and they run again when a page is filled. What the user has entered holds: it is filled in last,
+    // in his order.
     for (const Field& field : entered)
+    {
+        EnterField(field);
         m_lists[Presets].Remove(field.m_tag);
-    m_lists[Presets].Merge(entered);
+        m_lists[Presets].SetField(field);
+    }
     ShowPage(page, false);
 }
 

@@ -267,18 +267,21 @@ FieldList RegWind::MergedFields() const
     return fields;
 }
 
-FieldList RegWind::EnteredFields() const
-{
-    FieldList fields = m_lists[Headers];
-    fields.Merge(m_lists[SetFields]);
-    fields.Merge(m_lists[Alternatives]);
-    return fields;
-}
-
 std::wstring RegWind::GetFieldValue(FourCharCode tag)
 {
     SavePage(false);
     return MergedFields().GetValue(tag);
+}
+
+void RegWind::OnBoxClicked(FourCharCode tag, bool isTicked)
+{
+    m_boxes.SetField(tag, isTicked ? L"1" : L"0");
+}
+
+bool RegWind::IsRefused(FourCharCode tag) const
+{
+    const Field* const box = m_boxes.Find(tag);
+    return box && (box->m_value.empty() || box->m_value[0] == L'0');
 }
 
 void RegWind::SetFieldValue(FourCharCode tag, const std::wstring& text)
@@ -291,8 +294,10 @@ void RegWind::SetFieldValue(FourCharCode tag, const std::wstring& text)
 
 void RegWind::StoreField(FourCharCode tag, const std::wstring& value)
 {
-    m_lists[SetFields].SetField(tag, value);
+    EnterField({ tag, value });
     m_lists[Alternatives].Remove(tag);
+    if (m_boxes.Find(tag))
+        m_boxes.SetField(tag, value);
 }
 
 void RegWind::ClearField(FourCharCode tag, bool isRemoved)
@@ -332,7 +337,7 @@ std::wstring RegWind::SubstituteForComparison(const std::wstring& text)
     if (text.find(L'<') == text.npos)
         return text; // such as the many countries that attachments compare with
     SavePage(false);
-    return Substitute(text, EnteredFields(), false);
+    return Substitute(text, MergedFields(), false);
 }
 
 void RegWind::SubstituteFieldsInPlace(std::wstring& text, bool isUrlEncoded) const

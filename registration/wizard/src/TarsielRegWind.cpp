@@ -44,7 +44,7 @@ void TarsielRegWind::LogIn()
         [this](HubwellClient& client)
         {
             client.ShowStatus(5);
-            const FieldList fields = EnteredFields();
+            const FieldList fields = MergedFields();
             const FieldList account = client.GetUserInfo(fields.GetValue("EMAL"), fields.GetValue("PASS"));
             return g_isCancelled ? FieldList() : account; // nothing has changed there: he may log in anew
         },
@@ -55,7 +55,7 @@ void TarsielRegWind::LogIn()
     for (const Field& field : account)
         StoreField(field.m_tag, field.m_value);
     // The confirmed address too, if he has looked at the page for a new account: it may be another's.
-    SetFieldValue("CMAL", EnteredFields().GetValue("EMAL"));
+    SetFieldValue("CMAL", MergedFields().GetValue("EMAL"));
     if (GVWind* const birthDate = FindByTag("BDOB")) // on whatever page: it has the age reckoned
         birthDate->SetTextAndRedraw(account.GetValue("BDOB"));
     RefreshSubstitutedTexts(*CurrentPage());
@@ -78,7 +78,7 @@ void TarsielRegWind::CreateAccount()
         [this](HubwellClient& client)
         {
             client.ShowStatus(16);
-            return client.CreateUser(EnteredFields());
+            return client.CreateUser(MergedFields());
         },
         17);
     if (account.IsEmpty())

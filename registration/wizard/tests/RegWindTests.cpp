@@ -27,6 +27,51 @@ protected:
 };
 
 constexpr wchar_t Countries[] = L">LIST Country\nSelect^_nil\nCanada^CA\nGermany^DE\n";
+
+// One run of the program: an address on two pages, and a country whose rule ticks the offer of mail or
+// unticks it. All runs share a data file.
+class ProgramRun
+{
+public:
+    explicit ProgramRun(const std::wstring& arguments = {})
+    {
+        m_commandLine.Parse((L"Joinwell.exe " + arguments).c_str());
+        m_builder.SetCommandLineFields(m_headers);
+        m_builder.SetWizardFactory([](GVStrStream& stream, PageScriptBuilder& builder)
+                                   { return std::make_unique<TarsielRegWind>(stream, builder); });
+        GVStrStream script(std::wstring(Countries) +
+                           L">WIND WNDW 0 0 300 200 0x20000 Registration\n>PREFFILE Runs.dat\n"
+                           L">SETHEADER PRNM Runs\n>GETCOMMANDLINEHEADERS\n>SETFIELD HELO Hello\n"
+                           L">ATTACHMENT setNEMA SetFieldWithTest NEMA CTRY EQ CA 1 0\n"
+                           L">PAGE -RGM 0 0 300 200 0 Log in\n"
+                           L">EDIT EMAL 0 0 90 20 _\n"
+                           L">PAGE -CNI 0 0 300 200 0 Account\n"
+                           L">EDIT EMAL 0 0 90 20 _\n"
+                           L">COMBO Country CTRY 0 0 90 90 5 0 4 _\n"
+                           L">CHECKBOX NEMA 0 0 90 20 5 0 2 Mail^1\n"
+                           L">ATTACH CTRY setNEMA 0x11\n>SETINITIALVALUE NEMA 1^1\n"
+                           L">PAGE -RRG 0 0 300 200 0 Register\n");
+        m_builder.Run(script);
+        Wizard().StartUp(m_commandLine);
+        Wizard().ChooseFirstPage();
+    }
+
+    static void ForgetAll() { DeleteFileW((GetDataFolder() + L"\\Runs.dat").c_str()); }
+
+    RegWind& Wizard() const { return *m_builder.GetWizard(); }
+    GVWind& Find(FourCharCode page, FourCharCode tag) const
+    {
+        return *Wizard().FindByTag(page)->FindByTag(tag);
+    }
+    void Choose(const wchar_t* country) const { Find("-CNI", "CTRY").SetTextAndRedraw(country); }
+    void ClickMail() const { SendMessageW(Find("-CNI", "NEMA").GetHandle(), BM_CLICK, 0, 0); }
+    bool WantsMail() const { return !Find("-CNI", "NEMA").GetValue().empty(); }
+
+private:
+    FieldList m_headers;
+    GVCommandLineInfo m_commandLine{ m_headers };
+    PageScriptBuilder m_builder;
+};
 }
 
 TEST_F(RegWinds, TurnPagesByCommand)
@@ -208,11 +253,90 @@ TEST_F(RegWinds, PutValuesInThePlaceOfReferences)
 
 TEST_F(RegWinds, JudgeWhatTheUserHasMadeOfTheCommandLinesValue)
 {
-    RegWind& wizard = Run(L">SETHEADER EMAL ann@example.org\n"
+    RegWind& wizard = Run(L">SETHEADER EMAL ann@example.org\n>SETFIELD HELO old\n>SETHEADER HELO new\n"
                           L">PAGE -PG0 0 0 300 200 0 Page 0\n>EDIT EMAL 0 0 90 20 _\n");
     EXPECT_EQ(wizard.FindByTag("EMAL")->GetText(), L"ann@example.org");
     wizard.FindByTag("EMAL")->SetText(L"bob@example.org");
-    EXPECT_EQ(wizard.SubstituteForComparison(L"<EMAL>"), L"bob@example.org");
+    EXPECT_EQ(wizard.SubstituteForComparison(L"<EMAL> <HELO>"), L"bob@example.org new");
+}
+
+TEST_F(RegWinds, LeaveARefusedBoxUntickedUntilTheUserTicksIt)
+{
+    const struct
+    {
+        const wchar_t* country; // null: a click on the box
+        bool wantsMail;
+    } steps[] = {
+        { L"Canada", true },  { L"Germany", false }, { L"Canada", true },  { nullptr, false },
+        { L"Canada", false }, { L"Germany", false }, { L"Canada", false }, { nullptr, true },
+        { L"Canada", true },  { L"Germany", false }, { nullptr, true },    { nullptr, false },
+        { L"Canada", false },
+    };
+    ProgramRun::ForgetAll();
+    {
+        const ProgramRun run;
+        run.Wizard().ShowPage(1);
+        EXPECT_TRUE(run.WantsMail());
+        for (const auto& step : steps)
+        {
+            if (step.country)
+                run.Choose(step.country);
+            else
+                run.ClickMail();
+            EXPECT_EQ(run.WantsMail(), step.wantsMail) << &step - steps;
+        }
+        run.Wizard().SavePage(false);
+    }
+
+    // Nor do later runs tick it, also after one in which he has not seen it.
+    {
+        const ProgramRun run;
+    }
+    {
+        const ProgramRun run(L"/CTRY=CA /NEMA=1");
+        run.Wizard().ShowPage(1);
+        EXPECT_FALSE(run.WantsMail());
+        run.Choose(L"Germany");
+        run.Choose(L"Canada");
+        EXPECT_FALSE(run.WantsMail());
+        run.ClickMail();
+        run.Wizard().SavePage(false);
+    }
+    const ProgramRun run;
+    run.Wizard().ShowPage(1);
+    EXPECT_TRUE(run.WantsMail());
+}
+
+TEST_F(RegWinds, LetTheUsersWordHoldOverTheCommandLines)
+{
+    ProgramRun::ForgetAll();
+    const std::wstring arguments = L"/EMAL=ann@example.org /CTRY=CA";
+    {
+        const ProgramRun run(arguments);
+        RegWind& wizard = run.Wizard();
+        EXPECT_EQ(run.Find("-RGM", "EMAL").GetText(), L"ann@example.org");
+        run.Find("-RGM", "EMAL").SetText(L"bob@example.org");
+        EXPECT_EQ(wizard.SubstituteText(L"<EMAL>", false), L"bob@example.org");
+        wizard.ShowPage(1);
+        EXPECT_EQ(run.Find("-CNI", "EMAL").GetText(), L"bob@example.org");
+        EXPECT_EQ(run.Find("-CNI", "CTRY").GetText(), L"Canada");
+        run.Choose(L"Germany");
+        wizard.ShowPage(0);
+        wizard.ShowPage(1);
+        EXPECT_EQ(run.Find("-CNI", "CTRY").GetText(), L"Germany");
+    }
+    { // The reminder's shortcut has the old command line.
+        const ProgramRun run(arguments + L" /remind");
+        EXPECT_EQ(run.Find("-RGM", "EMAL").GetText(), L"bob@example.org");
+        run.Wizard().ShowPage(1);
+        EXPECT_EQ(run.Find("-CNI", "CTRY").GetText(), L"Germany");
+    }
+    const ProgramRun run(arguments);
+    EXPECT_EQ(run.Find("-RGM", "EMAL").GetText(), L"ann@example.org");
+    run.Find("-RGM", "EMAL").SetText(L"eve@example.org");
+    run.Wizard().ReloadLanguage(LangCode(L"TST")); // whose script takes the command line's fields anew
+    EXPECT_EQ(run.Wizard().GetFieldValue("EMAL"), L"eve@example.org");
+    EXPECT_EQ(run.Wizard().GetFieldValue("HELO"), L"Hallo");
 }
 
 TEST_F(RegWinds, KeepTheUsersChoicesInAnotherLanguage)
