@@ -21,5 +21,6 @@ protected:
 private:
     void LogIn();
     void CreateAccount();
-    FieldList AskService(const std::function<FieldList(HubwellClient&)>& ask, int successStatus);
+    FieldList AskService(const std::function<FieldList(HubwellClient&)>& ask, int successStatus,
+                         bool canBeTakenBack);
 };

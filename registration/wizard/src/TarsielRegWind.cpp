@@ -45,10 +45,9 @@ void TarsielRegWind::LogIn()
         {
             client.ShowStatus(5);
             const FieldList fields = MergedFields();
-            const FieldList account = client.GetUserInfo(fields.GetValue("EMAL"), fields.GetValue("PASS"));
-            return g_isCancelled ? FieldList() : account; // nothing has changed there: he may log in anew
+            return client.GetUserInfo(fields.GetValue("EMAL"), fields.GetValue("PASS"));
         },
-        6);
+        6, true);
     if (account.IsEmpty())
         return;
 
@@ -80,15 +79,17 @@ void TarsielRegWind::CreateAccount()
             client.ShowStatus(16);
             return client.CreateUser(MergedFields());
         },
-        17);
+        17, false);
     if (account.IsEmpty())
         return;
     StoreField("HBID", account.GetValue("HBID"));
     GoToPageByTag(RegisterPage);
 }
 
-// The account's fields. Empty when there is none: the user knows by then.
-FieldList TarsielRegWind::AskService(const std::function<FieldList(HubwellClient&)>& ask, int successStatus)
+// The account's fields. Empty when there is none: the user knows by then. He can take a log-in back until the
+// dialog closes, since nothing has changed at the service; a new account is there to stay.
+FieldList TarsielRegWind::AskService(const std::function<FieldList(HubwellClient&)>& ask, int successStatus,
+                                     bool canBeTakenBack)
 {
     if (!SavePage(true))
         return {};
@@ -106,6 +107,9 @@ FieldList TarsielRegWind::AskService(const std::function<FieldList(HubwellClient
             client.ShowStatus(successStatus);
             client.ShowStatus(7);
             client.ShowStatus(L"");
+            // Nobody has heard his clicks while the lines were to be read.
+            if (canBeTakenBack && Backgrounder::Pump())
+                return {};
         }
         else
             client.ShowStatus(8);

@@ -5,9 +5,13 @@
 #include "registration/controls/GVRegPage.h"
 #include "registration/fields/ProductKey.h"
 #include "registration/script/PageScriptBuilder.h"
+#include "registration/transport/Servers.h"
+#include "registration/transport/tests/LocalServer.h"
 #include "registration/transport/tests/MailProgram.h"
 #include "registration/wizard/TarsielRegWind.h"
 #include "tests/support/MessageBoxAnswers.h"
+
+#include <thread>
 
 namespace
 {
@@ -337,6 +341,49 @@ TEST_F(RegWinds, LetTheUsersWordHoldOverTheCommandLines)
     run.Wizard().ReloadLanguage(LangCode(L"TST")); // whose script takes the command line's fields anew
     EXPECT_EQ(run.Wizard().GetFieldValue("EMAL"), L"eve@example.org");
     EXPECT_EQ(run.Wizard().GetFieldValue("HELO"), L"Hallo");
+}
+
+TEST_F(RegWinds, TakeALogInBackUntilTheStatusDialogCloses)
+{
+    // The click comes while the last line is to be read.
+    const auto cancelLate = [](DWORD windowThread)
+    {
+        const auto click = [](HWND window, LPARAM isClicked) -> BOOL
+        {
+            wchar_t text[64] = L"";
+            if (const HWND line = GetDlgItem(window, 2012))
+                InternalGetWindowText(line, text, std::size(text));
+            if (std::wstring_view(text) != L"Closing connection.")
+                return TRUE;
+            PostMessageW(window, WM_COMMAND, IDCANCEL,
+                         reinterpret_cast<LPARAM>(GetDlgItem(window, IDCANCEL)));
+            *reinterpret_cast<bool*>(isClicked) = true;
+            return FALSE;
+        };
+        for (bool isClicked = false; !isClicked; Sleep(10))
+            EnumThreadWindows(windowThread, click, reinterpret_cast<LPARAM>(&isClicked));
+    };
+    const struct
+    {
+        int command;
+        const wchar_t* address; // the local service answers by its name
+        const wchar_t* page;
+    } cases[] = {
+        { 2050, L"full@x", L"Log in" }, { 2051, L"new@x", L"Register" }, // the new account is there to stay
+    };
+    const LocalServer server;
+    const std::wstring accounts = std::exchange(GetServers().m_accounts, server.Url(L"/accounts"));
+    for (const auto& c : cases)
+    {
+        ProgramRun::ForgetAll();
+        const ProgramRun run;
+        run.Find("-RGM", "EMAL").SetText(c.address);
+        std::thread user(cancelLate, GetCurrentThreadId());
+        run.Wizard().Notify(run.Wizard(), c.command, 0);
+        user.join();
+        EXPECT_EQ(run.Wizard().GetText(), c.page);
+    }
+    GetServers().m_accounts = accounts;
 }
 
 TEST_F(RegWinds, KeepTheUsersChoicesInAnotherLanguage)
