@@ -281,8 +281,13 @@ bool RegWind::SendByEmail()
     if (!m_settings.m_usesMailClient || !mailer.IsAvailable())
     {
         path = AskForFile(Handle(), ExpandText(Message(L"EMail to %s.txt", 11), { recipient }));
-        if (path.empty() || !WriteWholeFile(path, body))
+        if (path.empty())
             return false;
+        if (!WriteWholeFile(path, body))
+        {
+            ShowMessage(NotSentMessage());
+            return false;
+        }
     }
     if (!m_settings.m_usesMailClient)
     {

@@ -11,6 +11,7 @@
 #include "registration/wizard/TarsielRegWind.h"
 #include "tests/support/MessageBoxAnswers.h"
 
+#include <regex>
 #include <thread>
 
 namespace
@@ -448,4 +449,27 @@ TEST_F(RegWinds, SendTheFieldsByEmail)
     EXPECT_NE(message.find("[LNAM:RG9l]\n"), message.npos) << message;
     EXPECT_TRUE(message.ends_with("[EndBase64Fields]\n")) << message;
     EXPECT_EQ(message.find("MTH"), message.npos) << message;
+}
+
+TEST_F(RegWinds, TellWhenTheFileForAnEmailCannotBeWritten)
+{
+    const std::wstring path = GetDataFolder() + L"\\Email.txt";
+    // In a string table a backslash stands twice.
+    const std::wstring name = std::regex_replace(path, std::wregex(LR"(\\)"), LR"(\\)");
+    RegWind& wizard = Run(L">STRINGTABLE RGWN ENGL\n11 " + name +
+                          L"\n>SETFIELD ;MTH ;EMR\n>SETMAIL N register@x\n"
+                          L">PAGE -PG0 0 0 300 200 0 Page 0\n>PAGE -PG1 0 0 300 200 0 Thank you\n");
+    for (const bool canBeWritten : { false, true })
+    {
+        if (!canBeWritten)
+            CreateDirectoryW((path + L".new").c_str(), nullptr); // where it is written first
+        MessageBoxAnswers boxes({ IDOK, IDOK });                 // the question for the file is one too
+        wizard.Notify(wizard, 810, 0);
+        RemoveDirectoryW((path + L".new").c_str());
+        EXPECT_TRUE(
+            boxes.m_texts.back().starts_with(canBeWritten ? L"The file " : L"Your registration was not"));
+        EXPECT_EQ(wizard.GetText(), canBeWritten ? L"Thank you" : L"Page 0");
+    }
+    EXPECT_TRUE(DeleteFileW(path.c_str()));
+    m_builder.Clear(); // other tests have no such name
 }
