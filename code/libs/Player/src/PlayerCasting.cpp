@@ -1,5 +1,6 @@
 #include "Camera/CameraMgr.h"
 #include "Entity/CrowdMgr.h"
+#include "GameDB/EntityKind.h"
 #include "GameDB/NamedDataItems.h"
 #include "GameUtils/GameSettings.h"
 #include "Physics/PhysIntersect.h"
@@ -10,6 +11,7 @@
 #include "Spells/SpellsMgr.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cstdio>
 #include <cstring>
 #include <utility>
@@ -18,6 +20,7 @@ namespace
 {
 constexpr float AfterCastSeconds = 1;
 constexpr float FarAhead = 100;
+constexpr float HeadHeight = 1.7f; // above all cover that he looks over
 
 bool HasHandFree(const Hero& hero)
 {
@@ -30,8 +33,8 @@ bool IsBehindCover(const Hero& hero)
     return hero.IsInCover() && hero.m_cover.m_subState < COVER_LEAVE;
 }
 
-// The tip of his wand, unless that would spend the spell on his own cover, or sticks through a wall.
-Vec3 GetLaunchPoint(const Hero& hero)
+// The tip of his wand, unless that sticks through a wall. While he hides, where it is as he looks out.
+Vec3 GetHand(const Hero& hero)
 {
     if (IsBehindCover(hero) && hero.m_cover.m_subState != COVER_AIM && !hero.IsShielding())
         return hero.m_coverMotion.GetOutlookWandPosition(hero);
@@ -41,24 +44,46 @@ Vec3 GetLaunchPoint(const Hero& hero)
     return !hero.IsCarried() && FindObstacle(chest, tip - chest, &hit) ? chest : tip;
 }
 
-constexpr float CoverReach = 3; // as far as it may be in the way of an aim along it
-
-bool IsBlockedNearby(const Vec3& start, const Vec3& way)
+// Where the view passes his head on its way to the target. A camera that does not follow him may look past
+// him from afar: then it is his head.
+Vec3 GetPointBesideHead(const Hero& hero, const Vec3& eye, const Vec3& target)
 {
-    RayQueryResult hit;
-    return FindObstacle(start, way.Normalized() * std::min(way.Length() * 1.1f, CoverReach), &hit);
+    constexpr float Farthest = 1.5f;
+    const Vec3 head = hero.GetPointAbove(HeadHeight);
+    const Vec3 way = target - eye;
+    const Vec3 level = Flattened(way);
+    const float share = (head - eye).Dot(level) / std::max(level.LengthSquared(), FLT_EPSILON);
+    const Vec3 passed = eye + way * std::clamp(share, 0.0f, 1.0f);
+    return Distance(passed, head) < Farthest ? passed : head;
 }
 
-// The view may rest on his own cover, or pass over it where his wand's line does not. A spell that bursts
-// would throw him down there: it flies as much higher as it must.
-Vec3 PassOverCover(const Vec3& start, const Vec3& way, const Vec3& ahead)
+bool IsWayFree(const Vec3& start, const Vec3& target)
 {
-    Vec3 over = way.Length() < CoverReach ? Flattened(ahead) : way;
-    const float fall = over.y;
-    for (const float share : { 0.75f, 0.5f, 0.25f, 0.0f })
-        if (fall < 0 && IsBlockedNearby(start, over))
-            over.y = fall * share;
-    return over.Normalized();
+    constexpr PhysFilter OthersThings =
+        PhysFilter::ExceptGroups(COLLISION_GROUP_PLAYER, COLLISION_GROUP_LIMB,
+                                 COLLISION_INTANGIBLE | COLLISION_NO_AIM | COLLISION_NO_SPELLS);
+    constexpr float Skin = 0.1f; // of the target, which is not in its own way
+    Vec3 way = target - start;
+    const float length = way.Normalize() - Skin;
+    RayQueryResult hit;
+    return length <= 0 || !PhysIntersect::RayTest(&hit, start, way * length, CELL_ANY, PHYS_ANY, OthersThings,
+                                                  TRIANGLE_NO_SHOTS);
+}
+
+// Does the reticule rest on what he hides behind? A spell that bursts there would throw him down.
+bool IsOnOwnCover(const Hero& hero, const Vec3& target)
+{
+    constexpr float Reach = 3;
+    constexpr float Unevenness = 0.1f;
+    constexpr float Depth = 0.8f; // of a wall that is a thing of its own, not terrain
+    if (!IsBehindCover(hero) || Distance(target, hero.GetPointAbove(Hero::WandHeight)) > Reach)
+        return false;
+    const GDBHandle aimed = CameraMgr::GetAimedEntity();
+    const GDBEntry* const entity = aimed.IsNone() ? nullptr : GameDB::GetEntry(&aimed);
+    if (!entity || entity->m_subtype == KIND_TERRAIN)
+        return true;
+    const float depth = (target - hero.m_cover.m_point).Dot(hero.m_cover.m_normal);
+    return !IsNPCKind(entity->m_subtype) && depth > -Unevenness && depth < Depth;
 }
 
 std::uint32_t GetCoverFlags(const Hero& hero)
@@ -107,25 +132,36 @@ bool PlayerCasting::FacesView(const Hero& hero) const
     return !orders.m_fleeing && (hero.m_aiming || hero.m_duelStance || (orders.m_mayCast && IsBusy(hero)));
 }
 
+// From his hand to what the reticule is on. Where the view passes over what his hand cannot reach over, from
+// beside his head, along the view.
 PlayerCasting::Shot PlayerCasting::GetShot(const Hero& hero) const
 {
     constexpr float Nearest = 0.1f;
-    const Vec3 start = GetLaunchPoint(hero);
+    Vec3 start = GetHand(hero);
     const Matrix44* const view = CameraMgr::GetActiveCameraMatrix();
     const Vec3* const aimPoint = m_isAimedForHim ? &m_givenTarget : CameraMgr::GetActiveCameraAimPoint();
     const Vec3 ahead = m_isAimedForHim ? m_givenDirection : view ? view->GetRow(2) : hero.GetForward();
+    Vec3 target = aimPoint ? *aimPoint : start + ahead * FarAhead;
 
-    Shot shot = { MatrixIdentity, ahead, aimPoint ? *aimPoint : start + ahead * FarAhead };
-    // What lies between the camera and his wand is not shot at backwards. In a chase the camera may face him.
-    const Vec3 way = shot.m_target - start;
-    if ((hero.m_orders.m_inChase || m_isAimedForHim ? way.Length() : way.Dot(ahead)) > Nearest)
-        shot.m_direction = way;
-    if (IsBehindCover(hero) && IsBlockedNearby(start, way))
+    // What lies between the camera and him is not shot at backwards. In a chase the camera may face him.
+    const auto isAhead = [&](const Vec3& from)
     {
-        shot.m_direction = PassOverCover(start, way, ahead);
-        shot.m_target = start + shot.m_direction * FarAhead;
+        const Vec3 way = target - from;
+        return (hero.m_orders.m_inChase || m_isAimedForHim ? way.Length() : way.Dot(ahead)) > Nearest;
+    };
+    if (view && aimPoint && !m_isAimedForHim && !hero.IsShielding())
+    {
+        Vec3 beside = GetPointBesideHead(hero, view->GetTranslation(), target);
+        if (IsOnOwnCover(hero, target))
+        {
+            beside.y = std::max(beside.y, hero.GetPointAbove(HeadHeight).y);
+            target = beside + Flattened(ahead).Normalized() * FarAhead;
+        }
+        if (isAhead(beside) && !(isAhead(start) && IsWayFree(start, target)))
+            start = beside;
     }
-    shot.m_direction.Normalize();
+
+    Shot shot = { MatrixIdentity, (isAhead(start) ? target - start : ahead).Normalized(), target };
     MatrixFromForward(&shot.m_launch, shot.m_direction);
     shot.m_launch.SetTranslation(start);
     return shot;
@@ -212,13 +248,14 @@ void PlayerCasting::Update(Hero& hero)
     if (hero.m_orders.m_mayCast)
         SpellSelect::Update(&hero.m_loadout);
 
+    // First: the time of a new cast begins with the next frame, when his hand is on its way up.
+    hero.m_castControl.Update(GetFrameSeconds(), 1);
     if (hero.m_castControl.m_state == CAST_IDLE)
     {
         m_isAimedForHim = false;
         m_afterCast = Approach(m_afterCast, 0, GetFrameSeconds());
     }
     UpdateButtons(hero);
-    hero.m_castControl.Update(GetFrameSeconds(), 1);
 }
 
 void PlayerCasting::UpdateSpells(Hero& hero) const

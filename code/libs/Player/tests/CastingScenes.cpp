@@ -3,10 +3,12 @@
 #include "Entity/Turret.h"
 #include "Player/PlayerStats.h"
 #include "Player/tests/HeroSceneTest.h"
+#include "SampleData/Content/Props.h"
 #include "Spells/SpellsMgr.h"
 #include "Spells/tests/Fighter.h"
 #include "tests/scene/Machine.h"
 
+#include <cmath>
 #include <optional>
 
 class HeroCastScene : public HeroSceneTest
@@ -28,6 +30,39 @@ protected:
         if (RunUntil([&] { return ReceiveHit(&Find<Locator>("Butt")->m_handle, &hit); }, 1))
             return hit;
         return {};
+    }
+
+    // Turns the view until the reticule is on that point, or on what hides it.
+    static void LookAt(const Vec3& point)
+    {
+        FollowCamera& view = *FollowCamera::Find();
+        for (int i = 0; i < 10; ++i)
+        {
+            const Vec3 wanted = (point - view.m_matrix.GetTranslation()).Normalized();
+            const Vec3 ahead = view.m_matrix.GetRow(2);
+            const float turn = std::atan2(wanted.x, wanted.z) - std::atan2(ahead.x, ahead.z);
+            view.m_offsetDirection = RotateAboutVertical(view.m_offsetDirection, turn);
+            view.m_pitch += std::asin(ahead.y) - std::asin(wanted.y);
+            Run(0.2f);
+        }
+    }
+
+    // Where it strikes.
+    static Vec3 CastOnce()
+    {
+        Click(MouseButton::Left);
+        const GDBHandle cast = Hero().m_castControl.m_lastCastSpell;
+        Vec3 end = {};
+        RunUntil(
+            [&]
+            {
+                const LiveSpell* const spell = SpellsMgr::FindSpell(&cast);
+                if (spell && spell->m_shotCount > 0)
+                    end = spell->m_shots[0].m_position;
+                return !spell || (spell->m_shotCount > 0 && spell->m_shots[0].m_spent);
+            },
+            2);
+        return end;
     }
 
     // How much health he loses while the turret fires.
@@ -125,6 +160,73 @@ TEST_F(HeroCastScene, BehindHisCoverHeCastsOverItAndNotIntoIt)
         EXPECT_EQ(Hero().GetLastCastSpellType(), SPELL_IGNIVEX);
         Press(VK_SPACE);
         Run(1);
+    }
+}
+
+TEST_F(HeroCastScene, FromBehindALowWallHeHitsWhatTheReticuleIsOn)
+{
+    m_yard.Wall({ -12, 0, 2.25f }, { 20, 1.1f, 0.5f });
+    for (const float distance : { 1.0f, 2.0f })
+    {
+        const std::string number = std::to_string(static_cast<int>(distance));
+        const float z = 2.5f + distance;
+        AddCrate(m_yard.m_pack, m_yard.m_level, "Crate" + number,
+                 { -21 + distance * 2, 0, z + CrateSize / 2 });
+        AddBarrel(m_yard.m_pack, m_yard.m_level, "Barrel" + number, { -15 + distance * 2, 0, z + 0.3f });
+        AddBreakableWall(m_yard.m_pack, m_yard.m_level, "Wall" + number,
+                         { -12 + distance * 3.5f, 0, z + 0.25f });
+    }
+    Enter(m_yard);
+    const struct
+    {
+        const char* m_pTarget;
+        Vec3 m_point;
+        float m_z; // of the hero; up to 1 he takes cover
+    } cases[] = {
+        { "crate", { -19, 0.8f, 3.6f }, 1 },
+        { "crate further on", { -17, 0.6f, 4.6f }, 1 },
+        { "barrel", { -13, 0.7f, 3.6f }, 1 },
+        { "barrel further on", { -11, 0.7f, 4.6f }, 1 },
+        { "breakable wall", { -8.5f, 0.9f, 3.5f }, 1 },
+        { "breakable wall further on", { -5, 0.9f, 4.5f }, 1 },
+        { "feet", { 10, 0.45f, 9.7f }, -4 },
+    };
+    Fighter::Spawn({ 10, 0, 10 });
+    SetFrameTime(100);
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(c.m_pTarget);
+        Machine::ReleaseAllControls();
+        Run(1.5f); // until he no longer turns to the view, nor that to what he aimed at
+        PutAt({ c.m_point.x, 0, c.m_z });
+        if (c.m_z > 0)
+            Press(VK_SPACE);
+        Run(0.4f);
+        EXPECT_EQ(Hero().IsInCover(), c.m_z > 0);
+        Hold(MouseButton::Right);
+        LookAt(c.m_point);
+        const Vec3 cross = *CameraMgr::GetActiveCameraAimPoint();
+        EXPECT_LT(Distance(cross, c.m_point), 0.5f);
+        EXPECT_LT(Distance(CastOnce(), cross), 0.2f);
+    }
+}
+
+TEST_F(HeroCastScene, JustHitHeStillCastsOverHisCover)
+{
+    Enter(m_yard);
+    SetFrameTime(100);
+    PutAt(BehindLowWall);
+    Press(VK_SPACE);
+    Run(1);
+    Hold(MouseButton::Right);
+    for (int frames = 0; frames < 6; ++frames)
+    {
+        SCOPED_TRACE(frames);
+        Run(1);
+        Strike(MakeHit(1));
+        Step(frames);
+        Click(MouseButton::Left);
+        EXPECT_TRUE(AwaitHit());
     }
 }
 
