@@ -90,7 +90,7 @@ TEST_F(SpellCastingScene, ABlastReloadsForThreeSecondsAndABoltOnlyScatters)
     for (int cast = 0; cast < 10; ++cast)
         HeroCastsAt(sky, 0.16f);
     EXPECT_EQ(CountHeard("Play_Torpex"), 10);
-    EXPECT_FLOAT_EQ(Control().GetSpread(torpex), 5);
+    EXPECT_FLOAT_EQ(Control().GetSpread(torpex), 2.5f);
     Run(1.5f);
     EXPECT_FLOAT_EQ(Control().GetSpread(torpex), 0.5f);
 }

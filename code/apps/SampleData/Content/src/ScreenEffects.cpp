@@ -12,7 +12,8 @@ constexpr float Lasting = 4000; // seconds: about the most that a particle can l
 
 // Sizes at one metre from the eye.
 constexpr float TightReticule = 0.055f;
-constexpr float WideReticule = 0.16f;
+constexpr float WideReticule = 0.4f; // as far as shots stray by ten degrees, with the view of one who aims
+constexpr float FullReload = 0.16f;
 constexpr float Dot = 0.012f;
 
 float GetArcs(float x, float y, float halfWidth)
@@ -91,7 +92,7 @@ void AddReticules(PackWriter& pack, LevelData& level)
     AddReticuleEffect(pack, "reticule", "fx_arcs", TightReticule, WideReticule);
     AddReticuleEffect(pack, "reticule_dot", "fx_dot", Dot, Dot);
     EffectData reload; // shown at a twenty-fifth of its alpha
-    AddGrowingMark(reload, "fx_ring", 20, TightReticule, WideReticule);
+    AddGrowingMark(reload, "fx_ring", 20, TightReticule, FullReload);
     reload.Write(pack, "reticule_reload");
     EffectData lockOn;
     AddMark(lockOn, "fx_arcs", 0.5f).Spin(2);

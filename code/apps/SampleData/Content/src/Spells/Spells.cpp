@@ -53,7 +53,7 @@ const Spell Spells[] = {
       { { "Speed", 30 }, { "Damage", 15 }, { "Impulse", 25 } },
       { { "Torpex_Aldren", { { "Speed", 60 }, { "Range", 60 }, { "Damage", 25 }, { "HeadDamage", 50 },
                              { "Ricochets", 1 }, { "MaxShots", 8 }, { "Cooldown", 1 }, { "CooldownDelay", 0.4f },
-                             { "MinSpread", 0.5f }, { "MaxSpread", 5 } } },
+                             { "MinSpread", 0.5f }, { "MaxSpread", 2.5f } } },
         { "Torpex_Grimcloak", {}, EnemyGreen }, { "Torpex_Dallin" }, { "Torpex_Kestrin" } } },
 
     { "Disarmis", 0xFFFFC830, { "spell_charge", "Play_SpellCharge", "Stop_SpellCharge" },
