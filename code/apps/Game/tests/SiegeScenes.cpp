@@ -437,3 +437,34 @@ TEST_F(SiegeScene, HisFriendsKeepUpWithHimAndTheMusicWithTheFight)
             return MusicConductor::m_pSpecialMissionState == calm;
         }));
 }
+
+TEST_F(SiegeScene, HisFriendsComeToRestWhereverHeWaits)
+{
+    constexpr int HalfSeconds = 24;
+    const auto measureSteps = [] // in half a second, without foes
+    {
+        const auto locate = [](const char* name) { return Find<Grimcloak2>(name)->GetPosition(); };
+        const Vec3 before[] = { locate(Friends[0]), locate(Friends[1]) };
+        SendFoesHome();
+        return Distance(before[0], locate(Friends[0])) + Distance(before[1], locate(Friends[1]));
+    };
+    Enter();
+    Run(1);
+    SkipTo(WayToGate);
+    Player::Invincible = true;
+    ASSERT_TRUE(WalkTo(0, Ramparts + 19, 20));
+    ASSERT_TRUE(RunUntil(AreFriendsNear, 20));
+    for (const Vec3& place :
+         { Plan::Ramparts.At(8.9f, 18.5f), Plan::Ramparts.At(6.2f, 8.5f), Plan::Ramparts.At(0, 19.4f),
+           Plan::Ramparts.At(7, 7.1f), Plan::Ramparts.At(0, 30), Plan::Court.At(7.5f, 7) })
+    {
+        SCOPED_TRACE(testing::Message() << "at " << place.x << ", " << place.z - Ramparts);
+        Hero().m_worldMatrix.SetTranslation(place);
+        for (int i = 0; i < HalfSeconds; ++i)
+            measureSteps();
+        float way = 0;
+        for (int i = 0; i < HalfSeconds; ++i)
+            way += measureSteps();
+        EXPECT_LT(way, 1);
+    }
+}

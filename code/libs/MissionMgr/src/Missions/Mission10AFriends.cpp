@@ -1,6 +1,7 @@
 #include "Mission10A.h"
 #include "Player/PlayerMgr.h"
 
+#include <algorithm>
 #include <cstdio>
 
 // On the battlements each friend fights from posts near the hero, and runs after him when he goes on.
@@ -29,9 +30,9 @@ struct Friend
     }
     bool HasPassed(float seconds) const { return g_gameClock.m_totalSeconds > m_slot.m_time + seconds; }
 
-    // Who follows stays behind the hero on the way to the court. While the hero hides at its side, that would
-    // be for ever.
-    bool HasRejoined() const { return m_heroDistance < (HasPassed(LongPatience) ? 2 * Leash : Rejoined); }
+    // Who follows stays behind the hero on the way to the court. While the hero hides at its side, or the way
+    // is shut, that would be for ever.
+    bool HasRejoined(float patience) const { return m_heroDistance < Rejoined || HasPassed(patience); }
 
     template<class Visit>
     void ForEachEnemyHere(Visit visit) const
@@ -89,11 +90,17 @@ struct Friend
         GoTo(CompanionBattleSlot::Choose);
     }
 
-    // The nearest to the hero; while he is on the near side, one ahead of him.
-    void PickPost()
+    float GetDistanceToHero(const Vec3& post) const { return LevelDistance(post, m_hero.GetPosition()); }
+    bool HasHeroTaken(const Vec3& post) const
+    {
+        constexpr float Shoulders = 0.6f; // there is room for two beside each other
+        return GetDistanceToHero(post) < Shoulders;
+    }
+
+    // But for his own the nearest to the hero, or zero; while the hero is on the near side, one ahead of him.
+    Vec3 FindOtherPost() const
     {
         constexpr int Posts = 6;
-        constexpr float Radius = 1;
         const bool isOnNearSide = IsHeroIn("M10A_REG_E_AldrenOnNearSide");
         const Vec3 hero = m_hero.GetPosition();
         Vec3 best = {};
@@ -102,19 +109,55 @@ struct Friend
             char name[48];
             snprintf(name, sizeof name, "M10A_LOC_Baby%s_%i", m_index == 0 ? "Tobbin" : "Velmira", i);
             Vec3 post;
-            if (!GetLocatorPosition(name, &post) || post == m_slot.m_post)
+            if (!GetLocatorPosition(name, &post) || post == m_slot.m_post || HasHeroTaken(post))
                 continue;
             const bool isBetter =
-                LevelDistance(post, hero) < LevelDistance(best, hero) && (!isOnNearSide || post.z > hero.z);
+                GetDistanceToHero(post) < GetDistanceToHero(best) && (!isOnNearSide || post.z > hero.z);
             if (best.IsZero() || isBetter)
                 best = post;
         }
-        if (best.IsZero())
+        return best;
+    }
+
+    // The hero is too far from it, and nearer to another one. Who left it for less would only come back.
+    bool IsPostLeftBehind(float leash) const
+    {
+        const float distance = GetDistanceToHero(m_slot.m_post);
+        if (distance <= leash)
+            return false;
+        const Vec3 other = FindOtherPost();
+        return !other.IsZero() && GetDistanceToHero(other) < distance;
+    }
+
+    void PickPost()
+    {
+        constexpr float Radius = 1;
+        const Vec3 own = m_slot.m_post;
+        const bool isOwnFree = !own.IsZero() && !HasHeroTaken(own);
+        Vec3 post = FindOtherPost();
+        if (isOwnFree && GetDistanceToHero(post) > std::max(Leash, GetDistanceToHero(own)))
+            post = own;
+        if (post.IsZero())
             return;
         TakeOver(&m_soldier);
-        m_soldier.RequestHoldCover(best, Radius);
-        m_slot.m_post = best;
+        m_soldier.RequestHoldCover(post, Radius);
+        m_slot.m_post = post;
         GoTo(CompanionBattleSlot::GoToPost);
+    }
+
+    // The way there may be long. But while a foe looks at its cover, he does not set out at all.
+    void GoToPost()
+    {
+        const bool standsAbout = !m_soldier.IsInterrupted();
+        if (m_soldier.IsHiddenInCover())
+            GoTo(CompanionBattleSlot::AtPost);
+        else if (IsEnemyNear())
+            Engage();
+        else if (HasPassed(Patience) && standsAbout && m_heroDistance > Leash)
+            Return();
+        else if (HasHeroTaken(m_slot.m_post) ||
+                 (HasPassed(Patience) && (standsAbout || IsPostLeftBehind(Leash))))
+            GoTo(CompanionBattleSlot::Choose);
     }
 
     void StandAtPost()
@@ -126,8 +169,8 @@ struct Friend
         const bool areEnemiesAbout = m_mission.CountEnemies() > 0;
         if (areEnemiesAbout)
             GoTo(CompanionBattleSlot::Guard);
-        else if (m_heroDistance > Leash)
-            Return();
+        else if (IsPostLeftBehind(Leash))
+            GoTo(CompanionBattleSlot::Choose);
     }
 
     void Guard()
@@ -152,8 +195,11 @@ struct Friend
         }
         Shoot(&m_soldier, hasTarget);
         constexpr float ShorterLeash = 3;
-        if (m_heroDistance > Leash - (m_index == 0 ? ShorterLeash : 0))
-            return Return();
+        if (IsPostLeftBehind(Leash - (m_index == 0 ? ShorterLeash : 0)))
+        {
+            Drop();
+            return GoTo(CompanionBattleSlot::Choose);
+        }
         if (hasTarget && HasPassed(Patience) && !m_slot.m_returning)
         {
             Shoot(&m_soldier, false);
@@ -171,7 +217,7 @@ struct Friend
         }
         else if (m_heroDistance > Leash && !m_slot.m_returning)
             FollowHero();
-        else if (HasRejoined())
+        else if (HasRejoined(LongPatience))
             Rejoin();
     }
 
@@ -205,21 +251,13 @@ struct Friend
         case CompanionBattleSlot::PickPost:
             return PickPost();
         case CompanionBattleSlot::GoToPost:
-            if (m_soldier.IsHiddenInCover())
-                GoTo(CompanionBattleSlot::AtPost);
-            else if (IsEnemyNear())
-                Engage();
-            else if (HasPassed(Patience) && m_heroDistance > Leash)
-                Return();
-            else if (HasPassed(LongPatience))
-                GoTo(CompanionBattleSlot::Choose); // the hero may have his place
-            return;
+            return GoToPost();
         case CompanionBattleSlot::AtPost:
             return StandAtPost();
         case CompanionBattleSlot::Guard:
             return Guard();
         case CompanionBattleSlot::Return:
-            if (HasRejoined())
+            if (HasRejoined(Patience))
                 Rejoin();
             return;
         case CompanionBattleSlot::Engaged:
