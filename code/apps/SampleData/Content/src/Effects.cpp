@@ -224,9 +224,10 @@ EffectData::Layer& AddFire(EffectData& effect)
 EffectData::Layer& AddTrail(EffectData& effect, float width, float life)
 {
     EffectData::Layer& trail = effect.AddLayer("fx_band").InWorld().As(PFX_MOTION_CHAIN).Rate(60).Life(life);
-    trail.Size({ width, 0, 0 }).Grow(-0.8f * width / life).Fade(0, 0).Tinted();
-    // A chain lies across its particles' velocity, which is a little of the effect's.
-    trail.Velocity({ 0, 0, 0.001f }).Key().m_flags |= PFX_PARAM_INHERIT_VELOCITY;
+    trail.Size({ width, 0, 0 }).Grow(-0.8f * width / life).Fade(0.08f, 0).Tinted();
+    // A chain lies across its particles' velocity, which is a little of the effect's. The newest has only its
+    // own: against z, the way that a spell's effect flies, or the band would twist there.
+    trail.Velocity({ 0, 0, -0.001f }).Key().m_flags |= PFX_PARAM_INHERIT_VELOCITY;
     trail.Key().m_inheritFactor = 0.01f;
     return trail;
 }
