@@ -22,7 +22,7 @@ struct CastlePlan
     static constexpr RoomPlan Corridor = { "corridor", 38, 90, 14, 6, true, "tiles" };
     static constexpr RoomPlan Ramparts = { "ramparts", 90, 130, 24, 6.5f, false, nullptr };
     static constexpr RoomPlan Court = { "court", 130, 158, 28, 6.5f, false, "cobbles" };
-    static constexpr RoomPlan Keep = { "keep", 158, 170, 9, 5, true, "tiles", true, false };
+    static constexpr RoomPlan Keep = { "keep", 158, 170, 9, 5, true, "tiles" };
     static constexpr RoomPlan Rooms[] = { Gatehouse, Storeroom, Corridor, Ramparts, Court, Keep };
 
     // The first to try cover at; the second is the hero's in the first fight, the others are the soldiers'.

@@ -16,14 +16,25 @@ LevelData::Node& AddLocator(LevelData& level, const std::string& name, const Vec
     return level.Add(name).Set("EntityType", "Locator").Set("Creation", "Immediate").SetPlace(position, 0);
 }
 
+// The hall, and through the bars of its inner door the next one.
 void BuildKeep(PackWriter& pack, LevelData& level)
 {
+    constexpr RoomPlan Next = { "", Keep.m_far, Keep.m_far + 7, 7, 4.5f, true, "tiles", true, false };
+    constexpr float Carpet = 2.4f;
     Masonry stone(Keep.m_pName);
     BuildRoom(stone, Keep);
-    stone.Block(Keep.At(0, 6), { 2.4f, 0.02f, 10 }, "banner");
-    stone.Block(Keep.At(0, 11.3f), { 2.6f, 3.4f, 0.1f }, "glow");
+    BuildRoom(stone, Next);
+    stone.Block(Keep.At(0, 6), { Carpet, 0.02f, 10 }, "banner");
+    stone.Block(Next.At(0, 3.5f), { Carpet, 0.02f, 5 }, "banner");
+    for (const float x : { -1.2f, -0.8f, -0.4f, 0.0f, 0.4f, 0.8f, 1.2f })
+        stone.Block(Next.At(x, 0), { 0.06f, RoomPlan::DoorHeight, 0.06f }, "metal");
+    for (const float height : { 0.3f, 1.3f, 2.3f, 3.3f })
+        stone.Block(Next.At(0, 0, height), { RoomPlan::DoorWidth, 0.08f, 0.09f }, "metal");
+    for (const float x : { -1.8f, 1.8f })
+        stone.Banner(Next.At(x, 6.4f, 3.6f), { 0, 0, -1 });
     stone.Write(pack, level, "Keep");
     AddLamp(level, "KeepLight", 0xFFC880, Keep.At(0, 7, 3), 10);
+    AddLamp(level, "NextLight", 0xFFC880, Next.At(0, 3.5f, 3), 9);
 }
 
 // Velmira works at it for a minute, if nobody stops her.

@@ -55,7 +55,7 @@ void Castle::AddRamparts()
     AddParapets(stone);
     AddLowWalls(stone, RampartsWalls);
     for (const Vec3& nest : { room.At(-9.6f, 29), room.At(9.6f, 37) })
-        stone.Block(nest, { 3, PlatformHeight, 3 });
+        stone.Block(nest, { 3, PlatformHeight, 3 }, "bricks"); // unlike the wall behind it
     stone.Write(m_pack, m_level, "Ramparts");
     AddTorches(room, { 3, 10, 18, 32 });
     for (const float side : { -1.0f, 1.0f })
