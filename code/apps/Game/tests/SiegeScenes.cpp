@@ -261,6 +261,7 @@ TEST_F(SiegeScene, ItIsPlayedFromItsFirstStepToTheLastScreenWithADefeatOnTheWay)
     ASSERT_TRUE(RunUntil([] { return !IsAlive(); }, 60)) << "there everybody sees him";
     ASSERT_TRUE(AwaitRetry());
     EXPECT_NEAR(Where().z, BeforeGate, 0.5f);
+    EXPECT_TRUE(Exists("WayThroughTheGate")) << "it shows him the way";
 
     PlayFrom(BeforeGate);
     EXPECT_TRUE(RunUntil([] { return GetTopScreen() == "END:FE_QUIT_UPSELL_SCN"; }, 20));

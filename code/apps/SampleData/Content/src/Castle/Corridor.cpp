@@ -140,7 +140,7 @@ void Castle::AddCorridor()
     OpenGateAt("CorridorGate", "M10A_REG_A_ExplosionSting");
     constexpr char GateLight[] = "WayThroughTheGate";
     AddWayLight(GateLight, Ramparts.At(0, 0.5f));
-    AddZone("BeforeTheGate", room.Between(46, room.GetLength()));
+    AddZone("BeforeTheGate", room.Between(42, room.GetLength())); // also after a retry
     ScriptData(m_level, "GateLightScript").Line("WaitForRegionActive", "BeforeTheGate").Spawn(GateLight);
     AddRemoval(m_level, "GatePassed", Ramparts.Between(1, Ramparts.GetLength()), { GateLight });
     AddScriptedCheckpoint("M10A_REG_Checkpoint_2", room.At(0, 43), room.At(3, 42), room.At(-3, 42));
