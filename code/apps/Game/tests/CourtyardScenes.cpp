@@ -4,6 +4,7 @@
 #include "Game/FrontEnd.h"
 #include "GameUtils/Difficulty.h"
 #include "GameUtils/GameSettings.h"
+#include "GameUtils/OnScreenText.h"
 #include "PlayingSceneTest.h"
 #include "RenderMgr/RenderMgrModel.h"
 #include "Spells/SpellsMgr.h"
@@ -39,16 +40,17 @@ protected:
         Run(0.8f);
     }
 
-    static bool IsGorvathOpen()
+    static bool IsGorvathShielded()
     {
-        const auto isHisShield = [](const LiveSpell& spell) {
-            return spell.m_type == SPELL_AEGISCA && spell.m_casterKind == NPC_BOSS &&
-                   spell.m_phase == SPELL_ACTIVE;
-        };
         bool isShielded = false;
         for (const LiveSpell& spell : SpellsMgr::GetSpells())
-            isShielded |= isHisShield(spell);
-        return !isShielded && GetGorvath()->m_pModel->m_visible && GetGorvath()->m_health > 0;
+            isShielded |= spell.m_type == SPELL_AEGISCA && spell.m_casterKind == NPC_BOSS &&
+                          spell.m_phase == SPELL_ACTIVE;
+        return isShielded;
+    }
+    static bool IsGorvathOpen()
+    {
+        return !IsGorvathShielded() && GetGorvath()->m_pModel->m_visible && GetGorvath()->m_health > 0;
     }
     // He throws more than a single bolt.
     static bool IsDangerous()
@@ -134,4 +136,27 @@ TEST_F(CourtyardScene, WhoStandsInTheOpenIsBeatenAndWhoFightsFromCoverBeatsGorva
     for (const char* sound : { "DUEL_CALL", "DUEL_RAGE", "DUEL_OVER", "Music_Victory" })
         EXPECT_TRUE(WasHeard(sound)) << sound;
     EXPECT_TRUE(RunUntil([] { return IsInMainMenu() && IsShown("END:FE_QUIT_UPSELL_SCN"); }));
+}
+
+TEST_F(CourtyardScene, HowToBreakGorvathsShieldIsToldWhenHeFirstRaisesIt)
+{
+    const auto isTold = []
+    {
+        return OnScreenText::IsShown(OnScreenText::INFORMATION) &&
+               GetText("Objective", "ScreenMess_SCN").find("shield") != std::string::npos;
+    };
+    FrontEnd::RequestStart(2, false);
+    ASSERT_TRUE(BeginsAnew());
+    TakeCover(0);
+    Hold(MouseButton::Right);
+    for (int cast = 0; cast < 100 && IsAlive() && !IsGorvathShielded(); ++cast)
+    {
+        EXPECT_FALSE(isTold());
+        Face(GetGorvath()->GetPosition() + WorldUp, false);
+        Click(MouseButton::Left);
+        RunUntil(IsGorvathShielded, 0.5f);
+    }
+    Release(MouseButton::Right);
+    ASSERT_TRUE(IsGorvathShielded());
+    EXPECT_TRUE(RunUntil(isTold, 1));
 }

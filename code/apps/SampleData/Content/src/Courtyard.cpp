@@ -179,16 +179,30 @@ void AddBattleTip(LevelData& level, const char* text)
 
 constexpr float Greeting = 3.2f; // by then the mission has chosen the kind of his soldiers
 
-// How to beat him is told early on, whatever the first round is like.
-void TellOfFire(LevelData& level)
+// Fire is told of early on, whatever the first round is like; his shield when he first raises it. Neither
+// takes the other's place before it is read.
+void TellHowToBeatHim(LevelData& level)
 {
-    constexpr char Tip[] = "TIP_FALL";
     constexpr float FirstTip = 12;
-    AddBattleTip(level, Tip);
-    ScriptData(level, "TipScript")
-        .Line("WaitForTime", Greeting + FirstTip)
-        .Spawn(std::string("Help:") + Tip)
-        .Ending("End");
+    constexpr char FireScript[] = "FireTipScript";
+    constexpr char ShieldScript[] = "ShieldTipScript";
+    const auto tell = [&level](ScriptData& script, const char* tip, const char* other)
+    {
+        constexpr float ToRead = 7;
+        AddBattleTip(level, tip);
+        script.Line("ModifyAnotherScript", other, "Pause")
+            .Spawn(std::string("Help:") + tip)
+            .Line("WaitForTime", ToRead)
+            .Line("ModifyAnotherScript", other, "UnPause")
+            .Ending("End");
+    };
+    ScriptData fire(level, FireScript);
+    fire.Line("WaitForTime", Greeting + FirstTip);
+    tell(fire, "TIP_FALL", ShieldScript);
+
+    ScriptData shield(level, ShieldScript);
+    shield.Line("WaitForObjectExistence", "UntilAllExist").With("Object", "FX_Aegisca_KestrinActive");
+    tell(shield, "TIP_SHIELD", FireScript);
 }
 
 void LeadDuel(LevelData& level)
@@ -273,7 +287,7 @@ void AddCourtyard(PackWriter& pack)
     PlaceFighters(pack, level);
     TeachGorvath(level);
     LeadDuel(level);
-    TellOfFire(level);
+    TellHowToBeatHim(level);
     AddNavigation(pack, level, "world/courtyard", { Court.At(-15, 0, -1), Passage.At(15, 6, 2.5f), Start });
     level.Write(pack.Add(RESTYPE_CREATIONDATA, "world/courtyard"));
     AddVideoMission(pack);

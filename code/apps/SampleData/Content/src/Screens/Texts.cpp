@@ -241,6 +241,8 @@ const Texts MissionTexts = {
       L"is down.",
       L"From afar, fire throws him off his feet: press Y twice, aim, and cast.\nStrike again while he is "
       L"down." },
+    { "TIP_SHIELD", L"His shield stops your bolts.\nPress 3, aim, and cast: that breaks it.",
+      L"His shield stops your bolts.\nPress Y, aim, and cast: that breaks it." },
     { "TIP_RETURN", L"Raise your shield just as a bolt comes, and it flies back." },
     { "CHP_MIS_GRVT", L"Gorvath" },
     { "CHP_MIS_SEVN", L"Sevrine" },

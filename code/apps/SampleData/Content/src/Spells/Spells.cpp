@@ -26,6 +26,7 @@ struct Caster
     const char* m_pName;
     Values m_values = {};     // in the place of the type's
     std::uint32_t m_tint = 0; // 0: the type's
+    bool m_hasOwnLooks = false; // under his name, by which a script sees the spell
 };
 
 struct Spell
@@ -103,7 +104,7 @@ const Spell Spells[] = {
       { "spell_shatter", "Play_Aegisca_Hit" },
       { { "Radius", 1.2f }, { "Strength", 150 }, { "CastTime", 0.2f }, { "Cooldown", 3 } },
       { { "Aegisca_Aldren", { { "DeflectTime", 0.3f } } }, { "Aegisca_Grimcloak", {}, EnemyGreen },
-        { "Aegisca_Kestrin" } } },
+        { .m_pName = "Aegisca_Kestrin", .m_hasOwnLooks = true } } },
 
     { "Glimmen", 0xFFE0ECFF, { "spell_wandlight", "Play_Glimmen" }, { "spell_light", "Play_Glimmen" }, {},
       { { "Speed", 15 }, { "Range", 60 }, { "Radius", 6 }, { "Duration", 30 } },
@@ -138,12 +139,15 @@ public:
     void Write() const
     {
         const std::string type = m_spell.m_pType;
-        AddLooks("FX_" + type, m_spell.m_tint);
+        const std::string common = "FX_" + type;
+        AddLooks(common, m_spell.m_tint);
         for (const Caster& caster : m_spell.m_casters)
         {
-            const std::string effects = caster.m_tint != 0 ? "FX_" + type + "_E_" : "FX_" + type;
-            if (caster.m_tint != 0)
-                AddLooks(effects, caster.m_tint);
+            const std::string effects = caster.m_hasOwnLooks ? std::string("FX_") + caster.m_pName
+                                        : caster.m_tint != 0 ? common + "_E_"
+                                                             : common;
+            if (effects != common)
+                AddLooks(effects, caster.m_tint != 0 ? caster.m_tint : m_spell.m_tint);
             AddDescriptor(caster, effects);
         }
     }
