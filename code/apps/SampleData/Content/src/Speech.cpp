@@ -20,7 +20,7 @@ constexpr SpokenLine Lines[] = {
     { "CASTLE_ROOF", Velmira, "The roof! Get down!" },
     { "CASTLE_ABOVE", Tobbin, "They are above us!" },
     { "CASTLE_WALL", Velmira, "Grimcloaks! To that wall, Aldren!" },
-    { "CASTLE_GATE", Tobbin, "They have blown the gate. Take cover!" },
+    { "CASTLE_GATE", Tobbin, "The gate is opening. Take cover!" },
     { "CASTLE_BATTLEMENTS", Velmira, "The gate is ours. Over the battlements!" },
     { "CASTLE_BRIDGE", Tobbin, "We take the bridge. Go on!" },
     { "CASTLE_DOOR100", Velmira, "I can open it. Keep them off me!" },

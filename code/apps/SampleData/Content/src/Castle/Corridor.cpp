@@ -58,17 +58,28 @@ void TeachCover(LevelData& level)
 }
 
 // When the first soldiers are there, and he hides from them.
-void TeachFighting(LevelData& level)
+void TeachFighting(PackWriter& pack, LevelData& level)
 {
+    // Only on the easiest level the view holds on to a foe. This wall, out of the way, tells the script.
+    constexpr char EasyWall[] = "EasyWall";
+    AddBreakableWall(pack, level, EasyWall, { 60, 0, 0 })
+        .Change("MediumActive", false)
+        .Change("HardActive", false);
+
     const RegionBox fight = Corridor.Between(20, 39);
-    AddAdvice(level, "CHP_2_QVT_UPBE", fight).Change("Creation", "OnDemand").SetText("TriggerOnce", "true");
+    for (const char* tip : { "CHP_2_QVT_UPBE", "TIP_HOLD" })
+        AddAdvice(level, tip, fight).Change("Creation", "OnDemand").SetText("TriggerOnce", "true");
     ScriptData(level, "FightingLesson")
         .Line("WaitForObjectExistence", "UntilAllExist")
         .With("Object", "M10A_SPAWN_A_1")
         .Line("WaitForTime", 17.0f)
         .Line("WaitForPlayerInCover", "InCover")
         .Line("WaitForTime", 4.0f)
-        .Spawn("Help:CHP_2_QVT_UPBE");
+        .Spawn("Help:CHP_2_QVT_UPBE")
+        .Line("WaitForTime", 12.0f)
+        .Line("WaitForObjectExistence", "UntilAllExist")
+        .With("Object", EasyWall)
+        .Spawn("Help:TIP_HOLD");
 }
 }
 
@@ -111,7 +122,7 @@ void Castle::AddCorridor()
     AddZoomCamera(m_level, "ZOOM_CAMERA", "M10A_LOC_A_FlitstrideGeoLockLookAt", 0.6f)
         .Change("Creation", "OnDemand");
     LetRoofFall(m_pack, m_level);
-    TeachFighting(m_level);
+    TeachFighting(m_pack, m_level);
 
     AddPlace("LOC_COVER_HL_Tobbin_2", room.At(4.4f, 24.6f), 180);
     AddPlace("LOC_COVER_HR_Velmira_2", room.At(-4.4f, 24.6f), 180);

@@ -14,10 +14,10 @@ constexpr char WayOut[] = "StoreroomWayOut";
 // The first spell needs dozens of casts for the crates, fire needs one.
 void TeachCasting(LevelData& level)
 {
-    const RegionBox room = Storeroom.Between(0, 16); // up to the crates
-    AddTip(level, "TIP_CAST", room);
+    constexpr float Crates = 16;
+    AddTip(level, "TIP_CAST", Storeroom.Between(0, Crates));
     for (const char* tip : { "TIP_SPELLS", "TIP_BRAZIER" })
-        AddTip(level, tip, room).Change("Creation", "OnDemand");
+        AddTip(level, tip, Storeroom.Between(Crates - 8, Crates)).Change("Creation", "OnDemand");
     ScriptData(level, "CastingLesson")
         .Line("WaitForRegionActive", "Help:TIP_CAST")
         .Spawn(WayOut)
@@ -69,7 +69,7 @@ void Castle::AddLessons()
     AddFinds(m_pack, m_level, { "CHA_ALY_1", "DailyAugurist_1", "COL_MUS_TK1" }, Storeroom.At(6.2f, 7),
              { 0, 0, 2.5f });
 
-    AddObjective(m_level, "CHP_1_M01_QV", Gatehouse.Between(4, 7));
+    AddObjective(m_level, "CHP_8_M10A", Gatehouse.Between(4, 7));
     AddTip(m_level, "DEMO_CHP_1_M01_MH", Gatehouse.Between(0, 10));
     AddTip(m_level, "TIP_SPRINT", Gatehouse.Between(10, 19.5f));
     AddCheckpoint(m_level, "StoreroomCheckpoint", Storeroom.Between(3.5f, 5));

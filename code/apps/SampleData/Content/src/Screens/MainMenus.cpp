@@ -97,7 +97,7 @@ void AddDifficulties(FrontEndPackage& package, const char* name, void (*goOn)(Mo
     {
         const char* m_pName;
         const char* m_pNote;
-    } Levels[] = { { "Easy", "For the story: your wand finds its mark, and wounds heal fast." },
+    } Levels[] = { { "Easy", "FE_EASY_NOTE" },
                    { "Normal", "Keep to cover and choose your spells with care." },
                    { "Hard", "No help with aiming, and no mercy." } };
     Page page(package, name);
@@ -105,7 +105,7 @@ void AddDifficulties(FrontEndPackage& package, const char* name, void (*goOn)(Mo
     for (int level = 0; level < 3; ++level)
     {
         goOn(page.Choice(Levels[level].m_pName).Fire(StartMenu, Numbered("SetDifficulty", level)));
-        TextWriter note = page.Label({ 0, -1.2f }, Levels[level].m_pNote, SMALL).Fit(6.4f);
+        TextWriter note = page.Label({ 0, -1.2f }, Levels[level].m_pNote, SMALL).Wrap(6.4f);
         page.LastRow().Highlight(note.Colour(ScreenColour(Mist, 0)), ScreenColour(Mist));
         if (level == 1)
             page.FocusFirst(page.LastRow());

@@ -41,7 +41,6 @@ void AddMessages(FrontEndPackage& package)
         { "ScreenMess_Rewards_SCN", { 0, 2.45f }, NORMAL, Gold, 7 },
         { "ScreenMess_SPELL_SCN", { 0, 1.9f }, NORMAL, 0xB8E0FF, 7 },
         { "ScreenMess_DeathTip_SCN", { 0, 0 }, NORMAL, Moonlight, 8 },
-        { "ScreenPrompts_SCN", { 0, -1.15f }, NORMAL, Moonlight, 4.5f },
         { "ScreenMess_SCN", { 0, -2.37f }, NORMAL, Moonlight, 9 }, // below the hero's wand
         { "ScreenMess_Sub_SCN", { 0, -1.85f }, SMALL, Moonlight, 8 },
         { "ScreenMess_Place_SCN", { -4.5f, 0.6f }, SMALL, Gold, 3.2f },
@@ -54,6 +53,21 @@ void AddMessages(FrontEndPackage& package)
             .Colour(ScreenColour(Ink, 175));
         AddCaption(screen, place, "Objective", size, colour, width);
     }
+}
+
+// The key stands before each text: what lies in an open chest has only its name.
+void AddPrompt(FrontEndPackage& package)
+{
+    constexpr float Height = -1.15f;
+    constexpr float Start = -0.8f;
+    constexpr float Width = 3.5f;
+    ScreenWriter screen = MakeOverlay(package, "ScreenPrompts_SCN");
+    screen.Sprite({ 0, Height }, { Width + 2, 0.03f * static_cast<float>(NORMAL) }, Shade)
+        .Colour(ScreenColour(Ink, 175));
+    screen.Text({ Start - 0.1f, Height }, "PROMPT_KEY", Font(NORMAL))
+        .Colour(ScreenColour(Gold))
+        .Align(TEXT_TO_END);
+    AddCaption(screen, { Start, Height }, "Objective", NORMAL, Moonlight, Width, TEXT_FROM_START);
 }
 
 void AddFilmTexts(FrontEndPackage& package)
@@ -182,6 +196,7 @@ void AddSpellSelection(FrontEndPackage& package, const char* name, ScreenPoint p
 void AddOverlays(FrontEndPackage& package)
 {
     AddMessages(package);
+    AddPrompt(package);
     AddFilmTexts(package);
     AddTimer(package);
     AddHealthBar(package, "BossHealthScreen", { 0, 3 }, 5);

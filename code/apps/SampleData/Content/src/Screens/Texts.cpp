@@ -33,6 +33,11 @@ const Texts MenuTexts = {
     { "KEYS_NAME", L"Type up to eight letters, then press Enter" },
     { "KEYS_VIEWER", L"↑ ↓: choose      Space: other side      Drag: turn      Esc: back",
       L"Stick: choose      Start: other side      B: back" },
+    { "FE_EASY_NOTE",
+      L"For the story: your wand finds its mark, and wounds heal fast.\nIt holds on to one foe until you let "
+      L"go of [PC_KEY8].",
+      L"For the story: your wand finds its mark, and wounds heal fast.\nIt holds on to one foe until you let "
+      L"go of the left trigger." },
     { "KEYS_SKIP", L"Esc: skip", L"B: skip" },
 
     { "HELP_WALK", L"[PC_KEY12]  [PC_KEY15]  [PC_KEY13]  [PC_KEY14]", L"Left stick" },
@@ -154,8 +159,10 @@ const Texts Hints = {
     { "CHP_2_QVT_SBCA", L"Spells cast in haste go astray. Short bursts keep your aim true." },
     { "CHP_2_QVT_TYT", L"Take your time: hold [PC_KEY8] to aim.",
       L"Take your time: hold the left trigger to aim." },
-    { "CHP_2_QVT_UPBE", L"Hold [PC_KEY2] to raise Aegisca, a shield between you and your foes.",
-      L"Hold LB to raise Aegisca, a shield between you and your foes." },
+    { "CHP_2_QVT_UPBE",
+      L"Hold [PC_KEY2] to raise Aegisca, your shield.\nMany hits break it, and it needs a moment to come "
+      L"back.",
+      L"Hold LB to raise Aegisca, your shield.\nMany hits break it, and it needs a moment to come back." },
     { "CHP_2_QVT_LWEC", L"Lost? Hold [PC_KEY7] and follow the light.",
       L"Lost? Hold Back and follow the light." },
     { "CHP_2_QVT_UETD", L"Ignivex reaches those who hide behind cover." },
@@ -206,30 +213,31 @@ const Texts MissionTexts = {
     { "CHP_1_M01_FS", L"Hold [PC_KEY8] to aim.", L"Hold the left trigger to aim." },
     { "CHP_1_M01_FSB", L"Cast with [PC_KEY9].", L"Cast with the right trigger." },
     { "TIP_SPRINT", L"Hold [PC_KEY5] to sprint.", L"Hold A to sprint." },
-    { "TIP_CAST", L"[PC_KEY8]: aim, while you hold it.\n[PC_KEY9]: cast.",
-      L"Left trigger: aim, while you hold it.\nRight trigger: cast." },
-    { "TIP_SPELLS", L"Fire clears the crates from afar: press 4, aim, and cast.",
-      L"Fire clears the crates from afar: press Y twice, aim, and cast." },
+    { "TIP_CAST", L"[PC_KEY8]: aim, while you hold it. [PC_KEY9]: cast.\nOn a foe, the cross turns orange.",
+      L"Left trigger: aim, while you hold it. Right trigger: cast.\nOn a foe, the cross turns orange." },
+    { "TIP_SPELLS", L"Fire clears crates that bar your way: press 4, aim, and cast.",
+      L"Fire clears crates that bar your way: press Y twice, aim, and cast." },
     { "TIP_BRAZIER", L"If crates still bar the way, stand back and hit the brazier." },
-    { "TIP_COVER", L"Hold [PC_KEY8] to rise and aim. Let go to hide again. [PC_KEY5] leaves the wall.",
-      L"Hold the left trigger to rise and aim. Let go to hide again. A leaves the wall." },
+    { "TIP_COVER", L"Hold [PC_KEY8] to rise and aim. Let go to hide again.\n[PC_KEY5] leaves the wall.",
+      L"Hold the left trigger to rise and aim. Let go to hide again.\nA leaves the wall." },
     { "TIP_ON", L"Now follow the light. Hold [PC_KEY7] to turn towards it.",
       L"Now follow the light. Hold Back to turn towards it." },
     { "TIP_DOOR",
       L"Take cover on the door’s side of a wall.\nHold the court until Velmira has opened the door." },
     { "TIP_INSIDE", L"The door is open. Into the keep!" },
-    { "CHP_1_M01_QV", L"Find a way into the keep" },
+    { "CHP_8_M10A", L"Find a way into the keep" },
+    { "CHP_1_M01_QV", L"Hold out until the door is open" },
     { "CHP_8_M10C_UAGC", L"You are stunned. Look to the wall ahead." },
     { "CHP_8_M10C_NAUA", L"New ability: Flitstride" },
     { "CHP_8_M10C_HNMA", L"Press [PC_KEY4] to flitstride to the wall ahead.",
       L"Press RB to flitstride to the wall ahead." },
     { "CHP_8_M10C_AUQM", L"Where a shield appears, [PC_KEY5] takes cover.\nStay down, and your wounds close.",
       L"Where a shield appears, A takes cover.\nStay down, and your wounds close." },
-    { "CHP_8_M10C_ATGS", L"More are coming.\nHold a direction and press [PC_KEY4] to flitstride to cover.",
-      L"More are coming.\nPush the left stick and press RB to flitstride to cover." },
+    { "CHP_8_M10C_ATGS", L"More are coming.\nHold a direction and press [PC_KEY4] to flitstride that way.",
+      L"More are coming.\nPush the left stick and press RB to flitstride that way." },
     { "CHP_8_M10C_UACG", L"Face the light across the moat, and press [PC_KEY4] to flitstride over it.",
       L"Face the light across the moat, and press RB to flitstride over it." },
-    { "CHP_8_M10C_FARB", L"Find another route over the battlements" },
+    { "CHP_8_M10C_FARB", L"Reach the keep beyond the moat" },
     { "CHP_8_M10C_CTBH", L"Cross the battlements to the hall" },
     { "CHP_8_M10C_CADE", L"Clear the way of foes" },
     { "CHP_8_M10C_GTE", L"Get into the keep" },
@@ -241,6 +249,8 @@ const Texts MissionTexts = {
       L"is down.",
       L"From afar, fire throws him off his feet: press Y twice, aim, and cast.\nStrike again while he is "
       L"down." },
+    { "TIP_HOLD", L"If your wand holds on to one foe,\nlet go of [PC_KEY8] to choose another.",
+      L"If your wand holds on to one foe,\nlet go of the left trigger to choose another." },
     { "TIP_SHIELD", L"His shield stops your bolts.\nPress 3, aim, and cast: that breaks it.",
       L"His shield stops your bolts.\nPress Y, aim, and cast: that breaks it." },
     { "TIP_RETURN", L"Raise your shield just as a bolt comes, and it flies back." },
@@ -272,8 +282,9 @@ const Texts MissionTexts = {
     { "WIRELESS_TITLE_2", L"A Word from Brackenhall" },
 };
 
-// After the key that does it.
+// The key, and what it does here.
 const Texts Prompts = {
+    { "PROMPT_KEY", L"[PC_KEY5]:", L"A:" },
     { "GSBP_talk", L"Talk" },
     { "GSBP_skip", L"Skip" },
     { "GSBP_collct", L"Collect" },
@@ -352,12 +363,10 @@ void AddLocked(Texts& texts, const char* before, int count, const char* word)
 void AddTexts(PackWriter& pack)
 {
     Texts texts;
-    for (const Texts* group : { &MenuTexts, &KeyNames, &SpellTexts, &Hints, &MissionTexts })
+    for (const Texts* group : { &MenuTexts, &KeyNames, &SpellTexts, &Hints, &MissionTexts, &Prompts })
         texts.insert(texts.end(), group->begin(), group->end());
     const Texts story = GetStoryTexts();
     texts.insert(texts.end(), story.begin(), story.end());
-    for (const StringData& prompt : Prompts)
-        texts.push_back({ prompt.m_id, L"[PC_KEY5]: " + prompt.m_text, L"A: " + prompt.m_text });
     for (const std::span<const SpokenLine> lines : { GetSpokenLines(), GetFilmLines() })
         for (const SpokenLine& line : lines)
             texts.push_back({ line.m_pId, Widen(line.m_pText) });
