@@ -64,7 +64,7 @@ void BuildCourt(PackWriter& pack, LevelData& level)
     BuildRoom(stone, Court);
     BuildRoom(stone, Passage);
     stone.Block(Court.At(0, 15), { 9, 0.03f, 9 }, "tiles");
-    stone.Block(Passage.At(0, 5.3f), { 2.4f, 3.2f, 0.1f }, "glow");
+    stone.Banner(Passage.At(0, 5.4f, 4), { 0, 0, -1 });
     for (const float side : { -1.0f, 1.0f })
     {
         for (const float z : { -1.5f, 31.5f })
@@ -78,7 +78,7 @@ void BuildCourt(PackWriter& pack, LevelData& level)
             stone.Block(place, { 4, 1, 0.6f }, "bricks");
     }
     stone.Write(pack, level, "Court");
-    AddLamp(level, "LampPassage", 0xA0FFC0, Passage.At(0, 2, 3), 8);
+    AddLamp(level, "LampPassage", 0xFFC880, Passage.At(0, 2, 3), 8);
 }
 
 // Both who fight here have something to hide behind, and something to set off.
