@@ -30,6 +30,7 @@ struct SlowMotionControl : LookControl
     float m_directScale = 1;
 
     float m_startTime;
+    State m_steppedState = State::Off; // in the last step
 
     static bool Create(const NamedData* node, GDBHandle* out);
 

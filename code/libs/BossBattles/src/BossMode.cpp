@@ -49,9 +49,12 @@ void BossPrompt::Update()
     }
     else if (g_gameClock.m_scale != 0)
         SetTimeScale(true, 0, m_blendTime); // again, should a slow motion have changed it meanwhile
-    else if (Input::GetActionAxis(PromptAction) != 0 ||
-             (m_acceptEither && Input::GetActionAxis(OtherPromptAction) != 0))
+    else
     {
+        m_blendTime = 0; // what starts the clock under the prompt is stopped at once
+        if (Input::GetActionAxis(PromptAction) == 0 &&
+            !(m_acceptEither && Input::GetActionAxis(OtherPromptAction) != 0))
+            return;
         End(AfterPromptBlend);
         m_answered = true;
     }

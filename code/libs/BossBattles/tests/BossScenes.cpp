@@ -1,10 +1,12 @@
 #include "AnimMgr/AnimObj.h"
 #include "BossSceneTest.h"
 #include "Camera/CameraMgr.h"
+#include "Entity/SlowMotionControl.h"
 #include "GameSys/GameTimer.h"
 #include "GameUtils/OnScreenText.h"
 #include "MissionMgr/PersistentDataMgr.h"
 #include "Player/PlayerMgr.h"
+#include "SampleData/Content/Cameras.h"
 #include "SampleData/Formats/PathData.h"
 #include "Spells/HitMessage.h"
 #include "ceFrontEnd/GameEventManager.h"
@@ -180,6 +182,38 @@ TEST_F(BossScene, APromptHoldsTheGameUntilItIsAnsweredOrItsModeIsLeft)
     Enter(next);
     Step(2);
     EXPECT_EQ(g_gameClock.m_scale, 1);
+}
+
+// One fades out as the prompt comes, the other runs out under it.
+TEST_F(BossScene, APromptHoldsTheGameWhateverASlowMotionDoes)
+{
+    AddSlowMotion(m_yard.m_level, "Fades", 0.3f).Change("SlowMotionTimeOut", 1.0f);
+    AddSlowMotion(m_yard.m_level, "RunsOut", 0.3f).Set("OneShotDuration", 2.0f);
+    Enter(m_yard);
+    StagedMode mode;
+    Stage(&mode);
+    for (const int frameTime : { 20, 100 })
+        for (const char* name : { "Fades", "RunsOut" })
+        {
+            SetFrameTime(frameTime);
+            SlowMotionControl& slowMotion = *Find<SlowMotionControl>(name);
+            slowMotion.Activate();
+            Run(0.5f);
+            if (slowMotion.m_oneShotDuration == 0)
+                slowMotion.Deactivate();
+            mode.m_prompt.Start("RUN", 0, 0.5f);
+            EXPECT_TRUE(RunUntil([] { return g_gameClock.m_scale == 0; }, 1)) << name << frameTime;
+            const float time = g_gameClock.m_scaledTotalSeconds;
+            Run(2);
+            EXPECT_LT(g_gameClock.m_scaledTotalSeconds - time, 0.05f) << name << frameTime;
+            Hold('W');
+            EXPECT_TRUE(RunUntil([&] { return mode.m_prompt.IsAnswered(); }, 1)) << name << frameTime;
+            Release('W');
+            Run(2);
+            EXPECT_EQ(g_gameClock.m_scale, 1) << name << frameTime;
+            EXPECT_FALSE(slowMotion.IsActive()) << name << frameTime;
+        }
+    Select("Idle");
 }
 
 TEST_F(BossScene, GameEventsSteerTheFight)

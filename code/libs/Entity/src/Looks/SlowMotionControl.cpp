@@ -6,6 +6,7 @@
 #include "GameSys/GameTimer.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -75,6 +76,7 @@ void SlowMotionControl::RequestTimeScale(float blendTime) const
 void SlowMotionControl::Step()
 {
     const float now = g_gameClock.m_totalSeconds;
+    const bool isNewState = std::exchange(m_steppedState, m_state) != m_state;
     switch (m_state)
     {
     case State::Off:
@@ -96,7 +98,9 @@ void SlowMotionControl::Step()
             Deactivate();
         break;
     case State::FadingOut:
-        ResetTimeScale(m_timeOut);
+        // Once: a prompt may hold the clock meanwhile, and gives it back.
+        if (isNewState)
+            ResetTimeScale(m_timeOut);
         if (g_gameClock.m_scale == 1)
             m_state = State::Finished;
         break;
