@@ -3,6 +3,8 @@
 #include "Nav/GameCoverPoint.h"
 #include "Nav/PointHashMap.h"
 
+struct CoverRegion;
+
 // The head of a "COVER:" block; its GameCoverPoint records follow.
 struct GameCoverBlock
 {
@@ -27,6 +29,7 @@ public:
 
     static void RegisterPoints();
     static void DeactivateBlockedPoints(); // in no-cover regions, or where a cover region makes its own
+    static void EndPointsOf(CoverRegion& region); // its cover is destroyed: until the next load they stay off
     static void BuildPointHash();
     static void InsertActivePoints(); // those that are not in it yet
     static void UnregisterPoints();   // ends all reservations, too

@@ -43,6 +43,7 @@ struct CoverRegion : RegionRecord
     bool ApplyHit(const HitMessage& hit);
     void Destroy();
 
+    bool IsPointInBox(const Vec3& point, float factor) const; // enlarged by that factor
     void BuildCoverPoints();
     void ClearCoverPoints();
     void LinkToRegions();
@@ -56,5 +57,5 @@ struct CoverRegion : RegionRecord
     void Term();
 };
 
-// Whether the box of any cover region, enlarged by that factor, holds the point.
+// In that of any cover region.
 bool IsPointInCoverRegion(const Vec3& point, float factor);

@@ -304,6 +304,10 @@ TEST_F(WalkerScene, RegionsTakeTheLoadedCoverAwayOrPutTheirOwnInItsPlace)
         AddRegion(yard.m_level, "Forbidden", "Region_NoCoverAI", forbidden - WorldUp, { 5, 4, 4 });
         AddRegion(yard.m_level, "Breakable", "Region_CoverRegion", breakable, size)
             .Set("ClutterHitPoints", 1.0f);
+        for (const auto& [name, place] : { std::pair("Late", plain), { "Later", forbidden } })
+            AddRegion(yard.m_level, name, "Region_CoverRegion", place, size)
+                .Set("ClutterHitPoints", 1.0f)
+                .Change("Creation", "Manual");
         EnterYard(yard, { 0, 0, -6 });
 
         EXPECT_GE(CountCoverNear(plain, 2.5f), 6);
@@ -313,6 +317,16 @@ TEST_F(WalkerScene, RegionsTakeTheLoadedCoverAwayOrPutTheirOwnInItsPlace)
         EXPECT_EQ(CountCoverNear(breakable, 2.5f), ownPoints);
         Find<CoverRegion>("Breakable")->Destroy();
         EXPECT_EQ(CountCoverNear(breakable, 2.5f), 0);
+
+        // Another that comes or goes later works out anew which of the loaded points may be used.
+        CreateEntity("Late");
+        EXPECT_EQ(CountCoverNear(breakable, 2.5f), 0);
+        EXPECT_EQ(CountCoverNear(plain, 2.5f), Find<CoverRegion>("Late")->m_lstCoverPoints.GetCount());
+        for (const char* region : { "Breakable", "Late" })
+            KillEntity(false, region);
+        CreateEntity("Later");
+        EXPECT_EQ(CountCoverNear(breakable, 2.5f), 0);
+        EXPECT_GE(CountCoverNear(plain, 2.5f), 6);
         Leave();
     }
 }

@@ -79,15 +79,19 @@ void InsertIfActive(GameCoverPoint& point)
         s_hash.Insert(point.m_position, &point);
 }
 
-void DeactivateLoadedPointsBeside(GameCoverPoint& regionPoint)
+// Whose place a cover region has taken.
+constexpr float CoverRegionScale = 1.75f;
+
+bool AreSamePlace(const GameCoverPoint& a, const GameCoverPoint& b)
 {
     constexpr float Radius = 0.5f;
-    ForEachLoadedPoint(
-        [&](GameCoverPoint& point)
-        {
-            if (Distance(point.m_position, regionPoint.m_position) <= Radius)
-                point.m_active = false;
-        });
+    return Distance(a.m_position, b.m_position) <= Radius;
+}
+
+void DeactivateLoadedPointsBeside(GameCoverPoint& regionPoint)
+{
+    ForEachLoadedPoint([&](GameCoverPoint& point)
+                       { point.m_active = point.m_active && !AreSamePlace(point, regionPoint); });
 }
 
 void RemoveIfInactive(GameCoverPoint& point)
@@ -147,15 +151,28 @@ void GameCoverMgr::RegisterPoints()
 
 void GameCoverMgr::DeactivateBlockedPoints()
 {
-    constexpr float CoverRegionScale = 1.75f;
     ForEachLoadedPoint(
         [](GameCoverPoint& point)
         {
-            point.m_active = !RegionMgr::FindRegionAt(REGIONS_NO_COVER_AI, point.m_position) &&
+            point.m_active = !point.m_handle.IsNone() && // else it has ended
+                             !RegionMgr::FindRegionAt(REGIONS_NO_COVER_AI, point.m_position) &&
                              !IsPointInCoverRegion(point.m_position, CoverRegionScale);
         });
     CoverRegion::ForEachPoint(DeactivateLoadedPointsBeside);
     ForEachLoadedPoint(RemoveIfInactive);
+}
+
+void GameCoverMgr::EndPointsOf(CoverRegion& region)
+{
+    ForEachLoadedPoint(
+        [&](GameCoverPoint& point)
+        {
+            bool isEnded = region.IsPointInBox(point.m_position, CoverRegionScale);
+            for (const GameCoverPoint& own : region.m_lstCoverPoints)
+                isEnded = isEnded || AreSamePlace(point, own);
+            if (isEnded)
+                point.Unregister();
+        });
 }
 
 void GameCoverMgr::BuildPointHash()

@@ -142,6 +142,7 @@ bool CoverRegion::ApplyHit(const HitMessage& hit)
 
 void CoverRegion::Destroy()
 {
+    GameCoverMgr::EndPointsOf(*this);
     Dissolve(*this, true);
     if (m_explosionEventId != 0)
         AK::SoundEngine::PostEvent(m_explosionEventId, m_handle.m_id);
@@ -164,15 +165,15 @@ void CoverRegion::Term()
         AK::SoundEngine::UnregisterGameObj(m_handle.m_id);
 }
 
+bool CoverRegion::IsPointInBox(const Vec3& point, float factor) const
+{
+    const Vec3 offset = Matrix33::AxesOf(m_transform).Project(point - m_transform.GetTranslation());
+    const Vec3 half = m_size * (factor / 2);
+    return Vec3::Max(offset.Abs(), half) == half;
+}
+
 bool IsPointInCoverRegion(const Vec3& point, float factor)
 {
-    return FindRegionIf<CoverRegion>(REGIONS_COVER,
-                                     [&](const CoverRegion& region)
-                                     {
-                                         const Matrix44& box = region.m_transform;
-                                         const Vec3 offset =
-                                             Matrix33::AxesOf(box).Project(point - box.GetTranslation());
-                                         const Vec3 half = region.m_size * (factor / 2);
-                                         return Vec3::Max(offset.Abs(), half) == half;
-                                     });
+    return FindRegionIf<CoverRegion>(REGIONS_COVER, [&](const CoverRegion& region)
+                                     { return region.IsPointInBox(point, factor); });
 }
