@@ -57,6 +57,20 @@ protected:
         GoTo(Away);
     }
 
+    // What the hero's dash does to regions: over the middle, and he still is where he was.
+    static void ProbeDash()
+    {
+        const Vec3 place = Hero().GetPosition();
+        RegionMgr::SetDashProbe(true);
+        for (float z = -5; z < 5; z += 0.2f)
+        {
+            Hero().m_worldMatrix.SetTranslation({ 0, 0, z });
+            RegionMgr::Update();
+        }
+        Hero().m_worldMatrix.SetTranslation(place);
+        RegionMgr::SetDashProbe(false);
+    }
+
     static GDBHandle GetHandle(const char* name) { return EntityRef<void>::Find(name).GetHandle(); }
     static void Remove(const char* name) { KillEntityByHandle(GetHandle(name)); }
     static std::string TakeNotes() { return std::exchange(s_notes, {}); }

@@ -16,19 +16,6 @@ protected:
             .Unset("Position")
             .SetPlace(Middle, degrees);
     }
-
-    // What the hero's dash does to regions, from Away over the middle.
-    static void ProbeDash()
-    {
-        RegionMgr::SetDashProbe(true);
-        for (float z = -5; z < 5; z += 0.2f)
-        {
-            Hero().m_worldMatrix.SetTranslation({ 0, 0, z });
-            RegionMgr::Update();
-        }
-        Hero().m_worldMatrix.SetTranslation(Away);
-        RegionMgr::SetDashProbe(false);
-    }
 };
 }
 

@@ -182,7 +182,8 @@ TEST_F(RegionTypeScene, StingsAndMoviesPlayOnceOrAfterEachExit)
 
     GoTo(Middle, 2);
     EXPECT_TRUE(RegionMgr::IsInRegion("Sting") && Hero().m_stingIconShown);
-    Run(2);
+    for (int frame = 0; frame < 100; ++frame, Step())
+        ProbeDash(); // which must not pass for his exit
     EXPECT_FALSE(RegionMgr::IsInRegion("Sting") || Hero().m_stingIconShown);
     GoTo(Away);
     Visit();
@@ -336,6 +337,7 @@ TEST_F(RegionTypeScene, AGradingFadesTowardsItsBoundary)
     for (const auto& c : cases)
     {
         GoTo(c.place);
+        ProbeDash();
         float weight = 0;
         for (const GfxLUTSlot& slot : Gfx::GetScreenState().m_lut.m_slots)
             weight += slot.m_weight;

@@ -152,7 +152,9 @@ bool StingCamera::Init(const NamedData& node)
 void StingCamera::Update()
 {
     BaseRegion::Update();
-    m_hasLeft = false; // only a sting that has played spends it
+    m_hasLeft = false;              // only a sting that has played spends it
+    if (RegionMgr::IsDashProbeOn()) // it lets nobody in: that is no exit
+        return;
     if (m_playing)
     {
         if (!CeFrontEndMgr::IsMoviePlaying(CeFrontEndMgr::FindMovie(m_movie.GetText())))

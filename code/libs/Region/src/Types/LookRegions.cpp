@@ -150,7 +150,7 @@ struct LUTRegion : BaseRegion
     void Update()
     {
         BaseRegion::Update();
-        if (m_slot != NoSlot)
+        if (m_slot != NoSlot && !RegionMgr::IsDashProbeOn()) // else its colours would flash
             GfxLUT::SetWeight(m_slot, m_inside ? m_amount * GetFade() : 0);
     }
 
