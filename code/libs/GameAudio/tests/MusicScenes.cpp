@@ -101,6 +101,20 @@ TEST_F(MusicScene, DeathEndsTheMusicAndItsQueue)
     EXPECT_FALSE(WasHeard("First"));
 }
 
+TEST_F(MusicScene, MusicThatNoEventEndsIsNotHeardTwice)
+{
+    for (const char* key : { "StopMusicEvent", "DeathMusicEvent", "MissionFailMusicEvent" })
+        m_control.Unset(key).SetText(key, "");
+    EnterYard();
+    for (void (*const end)() :
+         { MusicConductor::Reset, MusicConductor::PlayDeathMusic, MusicConductor::PlayMissionFailMusic })
+    {
+        end();
+        MusicConductor::PostMusicEvent(MusicConductor::GetCurrentMusicEvent());
+        EXPECT_NEAR(ListenAfter(1.2f).GetLevel(300), 0.2f, 0.01f);
+    }
+}
+
 TEST_F(MusicScene, AFightLeavesRoomForOtherMusicAndNothingForTheNextTry)
 {
     m_control.SetText("PassiveCombatEvent", "Second");

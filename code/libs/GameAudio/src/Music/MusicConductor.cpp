@@ -78,7 +78,8 @@ void EndMusicWith(AkUniqueID event)
     if (!MusicConductor::IsMusicPlaying())
         return;
     MusicConductor::ForgetQueue();
-    Post(event);
+    if (Post(event) == 0) // the level names none, or it is in no loaded bank
+        MusicConductor::StopMusic();
     s_conductor.m_playing = 0;
 }
 
