@@ -148,6 +148,16 @@ TEST_F(SoldierRequestScene, ARequestOutlastsWhatHeWasAt)
     ASSERT_TRUE(RunUntil([] { return Friend().IsShooting(); }));
     KnockDown();
     EXPECT_TRUE(RunUntil(isLit, 15)) << "he was knocked down before he cast it";
+    const GDBHandle light = Friend().GetAttack()->m_spell;
+    KnockDown();
+    EXPECT_TRUE(RunUntil(isFree, 15));
+    EXPECT_EQ(Friend().GetAttack()->m_spell.m_id, light.m_id) << "he cast it again";
+
+    Friend().RequestPlayAnimation("Wave", false);
+    ASSERT_TRUE(RunUntil([] { return Friend().m_movement.m_genericEvent; }));
+    KnockDown();
+    Step();
+    EXPECT_EQ(Friend().m_scriptedRequest.m_id, GC2_SCRIPTED_REQUEST_NONE) << "he had waved";
 }
 
 TEST_F(SoldierRequestScene, HeDoesNotWaitForWhoIsGone)

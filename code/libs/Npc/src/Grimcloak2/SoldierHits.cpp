@@ -191,7 +191,10 @@ void Die(Soldier& soldier, const HitMessage& hit)
         TurnToStone(soldier, hit);
     else if (soldier.GetState() == GC2_STATE_KO && soldier.m_states.GetRunningState() == GC2_STATE_KO &&
              !RisesAgain(soldier)) // he lies there already
+    {
+        soldier.m_leave.m_mode = DisflitstrideMode::ForGood;
         soldier.SetState(GC2_STATE_DISFLITSTRIDE);
+    }
     else
     {
         const bool fallsFromBalcony = !RisesAgain(soldier) && FallsFromBalcony(soldier);

@@ -303,9 +303,12 @@ int StatePlayAnimation(void* owner, std::int32_t phase)
         return 0;
     }
     const bool begins = phase == STATE_ENTER;
+    const bool isDone = !begins && !request.m_looped && movement.m_genericEvent;
     movement.m_genericEvent = false;
     movement.Stand(begins ? GC2_MOVETREE_LOCO_NONE : GC2_MOVETREE_LOCO_IDLE);
     request.m_hasBegun = movement.RequestStateByName(begins ? request.m_name.GetText() : "Idle") && begins;
+    if (isDone) // just as a hit came
+        request = {};
     return 0;
 }
 
@@ -320,6 +323,8 @@ int StatePlayTimeline(void* owner, std::int32_t phase)
     const bool isPlaying = playing && !playing->HasEnded();
     if (phase == STATE_EXIT && isPlaying)
         CeFrontEndMgr::StopMovie(movie);
+    else if (phase == STATE_EXIT) // it ended just as a hit came
+        soldier.m_scriptedRequest = {};
     else if (phase == STATE_UPDATE && !isPlaying)
         soldier.EndScriptedRequest();
     return 0;
@@ -355,11 +360,10 @@ int StateCastSpell(void* owner, std::int32_t phase)
         soldier.SetAttackSpellType(request.m_spell, -1);
         soldier.StartAction(GC2_ACTION_HOLD_AND_SHOOT);
     }
+    else if (phase == STATE_EXIT) // a hit calls off what has not flown yet
+        request.m_fired = request.m_fired && soldier.GetAttack() && soldier.GetAttack()->m_hasFlown;
     if (phase != STATE_UPDATE)
-    {
-        request.m_fired = false;
         return 0;
-    }
     const bool isTargetGone = !soldier.HasTarget() && !soldier.m_forcedTarget.IsNone() &&
                               !GameDB::GetEntry(&soldier.m_forcedTarget);
     if (!soldier.GetAttack() || isTargetGone || (request.m_fired && !soldier.IsShooting()))

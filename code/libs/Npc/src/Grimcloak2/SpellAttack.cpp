@@ -428,7 +428,10 @@ void UpdateCast(SpellAttack& attack)
     const SpellAttackTraits& traits = *attack.m_pTraits;
     const bool isLaunched = traits.m_launchesAtOnce || !attack.m_pSoldier->m_movement.m_castRequest;
     if (isLaunched)
+    {
+        attack.m_hasFlown |= SpellsMgr::IsSpellActive(&attack.m_spell);
         SpellsMgr::LaunchSpell(&attack.m_spell);
+    }
     if (IsStillCasting(attack, isLaunched))
     {
         if (traits.m_spell == SPELL_IGNIVEX) // the end of its signal may have called this cast off
@@ -513,6 +516,7 @@ void SpellAttack::Start()
     if (m_running)
         return;
     m_running = true;
+    m_hasFlown = false;
     m_states.SetState(STATE_WAIT_TURN);
 }
 

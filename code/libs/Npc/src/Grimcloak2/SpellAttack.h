@@ -30,7 +30,8 @@ struct SpellAttack
     Soldier* m_pSoldier = nullptr;
     StateMachine m_states = {};
     bool m_running = false;
-    bool m_waiting = false; // for him to come out of cover, or to stand still
+    bool m_waiting = false;  // for him to come out of cover, or to stand still
+    bool m_hasFlown = false; // since its start, a shot has left his hand
     std::int32_t m_descriptor = -1;
     GDBHandle m_spell; // of the last shot
 
