@@ -26,6 +26,7 @@ TEST_F(StepsScene, FromHisCoverTheFriendShootsAtThoseFurtherDown)
     AddSoldier(steps.m_pack, steps.m_level, "Enemy", "Sniper", { 0, Below, 18 }, 180);
     AddSoldier(steps.m_pack, steps.m_level, Gorvath, "Cover", { 3, Below, 14 }, 180);
     Enter(steps);
+    Find<Grimcloak2>("Enemy")->m_targetWeight = 0; // as spawners make those whom soldiers leave to the hero
 
     const auto shoots = [&]
     {

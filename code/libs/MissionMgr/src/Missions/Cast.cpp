@@ -205,7 +205,7 @@ bool IsAnyNPCInRegion(const char* region)
     return found;
 }
 
-GDBHandle FindNearestNPCAhead(const Grimcloak2& searcher, Ahead where)
+GDBHandle FindNearestNPCAhead(const Grimcloak2& searcher, Ahead where, const GDBHandle& spared)
 {
     constexpr float Below = 1;
     const Vec3 origin = searcher.GetPosition();
@@ -217,8 +217,8 @@ GDBHandle FindNearestNPCAhead(const Grimcloak2& searcher, Ahead where)
         const float distance = way.Length();
         const bool isBelow = where == Ahead::NotBelow && way.y < -Below;
         const bool isTowardsX = where == Ahead::NotTowardsX && way.x > 0;
-        const bool isTarget = enemy.m_targetWeight > 0; // for soldiers
-        if (isTarget && !isBelow && !isTowardsX && distance <= best && way.Dot(searcher.GetForward()) >= 0)
+        const bool isSpared = enemy.m_handle.m_id == spared.m_id;
+        if (!isSpared && !isBelow && !isTowardsX && distance <= best && way.Dot(searcher.GetForward()) >= 0)
         {
             best = distance;
             nearest = enemy.m_handle;

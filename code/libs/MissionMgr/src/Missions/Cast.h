@@ -87,7 +87,7 @@ enum class Ahead
     NotTowardsX, // at any height, as the next
     Anywhere,
 };
-GDBHandle FindNearestNPCAhead(const Grimcloak2& searcher, Ahead where);
+GDBHandle FindNearestNPCAhead(const Grimcloak2& searcher, Ahead where, const GDBHandle& spared = {});
 Grimcloak2* GetWaveSoldier(Spawner2Wave* wave, int member);     // null when he is none, or gone
 Grimcloak2* GetSpawnedSoldier(const char* spawner, int member); // of its current wave; likewise
 

@@ -60,6 +60,12 @@ Grimcloak2* GetVelmira()
     return EntityRef<Grimcloak2>::Find(Velmira).Get();
 }
 
+// Tobbin leaves him to her.
+GDBHandle GetGorvath()
+{
+    return EntityRef<Grimcloak2>::Find(Gorvath).GetHandle();
+}
+
 Spawner2* FindSpawner(const char* name)
 {
     return EntityRef<Spawner2>::Find(name).Get();
@@ -152,10 +158,11 @@ void SendTobbinToCover(Grimcloak2& tobbin)
 GDBHandle FindCloseEnemy(const Grimcloak2& tobbin)
 {
     constexpr float Near = 5;
+    const GDBHandle gorvath = GetGorvath();
     GDBHandle found;
     const auto check = [&](const Grimcloak2& enemy)
     {
-        if (found.IsNone() && enemy.m_targetWeight > 0 &&
+        if (found.IsNone() && enemy.m_handle.m_id != gorvath.m_id &&
             LevelDistance(enemy.GetPosition(), tobbin.GetPosition()) < Near)
             found = enemy.m_handle;
     };
@@ -168,7 +175,8 @@ void ShootFromCover(Grimcloak2& tobbin)
     if (!tobbin.IsHiddenInCover())
         return;
     if (!s_mission.m_tobbinShoots)
-        if (const GDBHandle target = FindNearestNPCAhead(tobbin, Ahead::Anywhere); !target.IsNone())
+        if (const GDBHandle target = FindNearestNPCAhead(tobbin, Ahead::Anywhere, GetGorvath());
+            !target.IsNone())
         {
             tobbin.SetForcedTarget(&target);
             Shoot(&tobbin, true);
