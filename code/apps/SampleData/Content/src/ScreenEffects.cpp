@@ -12,7 +12,7 @@ constexpr float Lasting = 4000; // seconds: about the most that a particle can l
 
 // Sizes at one metre from the eye.
 constexpr float TightReticule = 0.055f;
-constexpr float WideReticule = 0.4f; // as far as shots stray by ten degrees, with the view of one who aims
+constexpr float WideReticule = 0.4f;
 constexpr float FullReload = 0.16f;
 constexpr float Dot = 0.012f;
 
