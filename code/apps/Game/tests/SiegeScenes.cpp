@@ -469,3 +469,20 @@ TEST_F(SiegeScene, HisFriendsComeToRestWhereverHeWaits)
         EXPECT_LT(way, 1);
     }
 }
+
+TEST_F(SiegeScene, HisFriendsComeOutOfTheGateWhileSoldiersStandAtTheSideOfTheirCover)
+{
+    constexpr float AtGate = Ramparts - 5;
+    constexpr int Patience = 6;
+    Enter();
+    Run(1);
+    SkipTo(WayToGate);
+    Player::Invincible = true;
+    SkipTo({ AtGate });
+    Run(15);
+    Hero().m_worldMatrix.SetTranslation(Plan::Ramparts.At(-3.2f, 7));
+    for (const char* name : Friends)
+        EXPECT_TRUE(
+            RunUntil([&] { return Find<Grimcloak2>(name)->GetPosition().z > Ramparts - 1; }, Patience))
+            << name;
+}

@@ -219,7 +219,11 @@ struct Fight
             return;
         KillEntities({ "M10A_OBJ_2", "M10A_SPAWN_B2_1_Snipers", "M10A_SPAWN_B1_3", "M10A_SPAWN_B2_3" });
         for (Grimcloak2* companion : m_mission.m_companions.Get())
+        {
             SetCompanionFollow(companion, true);
+            if (companion)
+                companion->m_ignoreCoverAngle = false;
+        }
         m_mission.m_states.SetState(M10A_STATE_BATTLEMENTS_DOOR_HACK);
         MissionMgr::SaveCheckpointAt("M10A_REG_Checkpoint_3");
     }

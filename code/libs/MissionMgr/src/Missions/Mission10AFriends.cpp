@@ -60,6 +60,7 @@ struct Friend
         Shoot(&m_soldier, false);
         m_soldier.SetForcedTarget(nullptr);
         m_soldier.ClearScriptedRequest();
+        m_soldier.m_ignoreCoverAngle = false;
     }
 
     void Engage()
@@ -140,12 +141,13 @@ struct Friend
         if (post.IsZero())
             return;
         TakeOver(&m_soldier);
+        m_soldier.m_ignoreCoverAngle = true; // or he would wait, in the open, while a foe stands at its side
         m_soldier.RequestHoldCover(post, Radius);
         m_slot.m_post = post;
         GoTo(CompanionBattleSlot::GoToPost);
     }
 
-    // The way there may be long. But while a foe looks at its cover, he does not set out at all.
+    // The way there may be long: he gives it up only while he stands about.
     void GoToPost()
     {
         const bool standsAbout = !m_soldier.IsInterrupted();
