@@ -151,7 +151,8 @@ void Castle::DefineFighters()
          { std::pair(Tobbin, Corridor.At(5.2f, 4)), { Velmira, Corridor.At(-5.2f, 5) } })
         AddCompanion(m_pack, m_level, name, position, 180)
             .Change("GrimcloakType", "Scripted")
-            .Change("Health", Invincible);
+            .Change("Health", Invincible)
+            .Set("TorpexSubTypeName", "Torpex_Companion");
 }
 
 void Castle::SetMood()

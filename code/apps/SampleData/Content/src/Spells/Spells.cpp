@@ -55,6 +55,7 @@ const Spell Spells[] = {
       { { "Torpex_Aldren", { { "Speed", 60 }, { "Range", 60 }, { "Damage", 25 }, { "HeadDamage", 50 },
                              { "Ricochets", 1 }, { "MaxShots", 8 }, { "Cooldown", 1 }, { "CooldownDelay", 0.4f },
                              { "MinSpread", 0.5f }, { "MaxSpread", 2.5f } } },
+        { "Torpex_Companion", { { "Speed", 60 }, { "Range", 60 }, { "Damage", 3.5f } } },
         { "Torpex_Grimcloak", {}, EnemyGreen }, { "Torpex_Dallin" }, { "Torpex_Kestrin" } } },
 
     { "Disarmis", 0xFFFFC830, { "spell_charge", "Play_SpellCharge", "Stop_SpellCharge" },
