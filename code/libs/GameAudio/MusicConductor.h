@@ -23,7 +23,7 @@ public:
     static void ForgetQueue(); // a try has ended: the next one begins with its own music
     // Somebody else has stopped that event: it is not taken for the music that plays when it is posted again.
     static void OnEventStopped(AkUniqueID event);
-    static void StopMusic(); // fades within a second
+    static void StopMusic(); // and what plays from the queue: both fade within a second
     // These two end the music, and do nothing when none plays.
     static void PlayDeathMusic();
     static void PlayMissionFailMusic();

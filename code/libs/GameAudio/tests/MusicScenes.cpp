@@ -105,13 +105,18 @@ TEST_F(MusicScene, MusicThatNoEventEndsIsNotHeardTwice)
 {
     for (const char* key : { "StopMusicEvent", "DeathMusicEvent", "MissionFailMusicEvent" })
         m_control.Unset(key).SetText(key, "");
+    AddLoop("Fight", "Score", 700);
     EnterYard();
     for (void (*const end)() :
          { MusicConductor::Reset, MusicConductor::PlayDeathMusic, MusicConductor::PlayMissionFailMusic })
     {
+        MusicConductor::QueueEvent(Id("Fight"));
+        EXPECT_TRUE(ListenAfter().Has(700));
         end();
         MusicConductor::PostMusicEvent(MusicConductor::GetCurrentMusicEvent());
-        EXPECT_NEAR(ListenAfter(1.2f).GetLevel(300), 0.2f, 0.01f);
+        const Recording heard = ListenAfter(1.2f);
+        EXPECT_NEAR(heard.GetLevel(300), 0.2f, 0.01f);
+        EXPECT_FALSE(heard.Has(700)) << "what played from the queue";
     }
 }
 

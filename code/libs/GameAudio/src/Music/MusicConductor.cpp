@@ -77,9 +77,9 @@ void EndMusicWith(AkUniqueID event)
 {
     if (!MusicConductor::IsMusicPlaying())
         return;
-    MusicConductor::ForgetQueue();
     if (Post(event) == 0) // the level names none, or it is in no loaded bank
         MusicConductor::StopMusic();
+    MusicConductor::ForgetQueue();
     s_conductor.m_playing = 0;
 }
 
@@ -233,7 +233,9 @@ void MusicConductor::OnEventStopped(AkUniqueID event)
 
 void MusicConductor::StopMusic()
 {
-    AudioManager::StopEvent(s_conductor.m_playingEvent, AudioManager::GetGlobalObject(), StopFade);
+    const AkUniqueID* const head = s_queue.GetFirst();
+    for (const AkUniqueID event : { s_conductor.m_playingEvent, head ? *head : 0 })
+        AudioManager::StopEvent(event, AudioManager::GetGlobalObject(), StopFade);
     s_conductor.m_playing = 0;
     s_conductor.m_playingEvent = 0;
     s_queue.RemoveAll();
