@@ -10,11 +10,10 @@
 #include "GameUtils/StaticTables.h"
 #include "LevelMgr/LevelMgr.h"
 #include "LevelMgr/SaveMgr.h"
-#include "Npc/NPC.h"
-#include "Npc/NpcSwitches.h"
 #include "RenderMgr/RenderMgr.h"
 #include "Vfx/VfxMgr.h"
 #include "gfx/Gfx.h"
+#include "tests/scene/DebugView.h"
 #include "tests/scene/Ears.h"
 #include "tests/scene/Machine.h"
 #include "tests/scene/Pretend.h"
@@ -356,21 +355,16 @@ ScreenPicture Scene::KeepLastPicture(const std::string& name)
     return picture;
 }
 
-ScreenPicture Scene::TakeDebugPicture(const std::string& name, const NPC& npc)
+ScreenPicture Scene::TakeDebugPicture(const std::string& name, const GDBHandle& entity)
 {
-    NpcSwitches all = g_npcSwitches;
-    all.m_selectedIndex = -1;
-    all.m_showLegs = all.m_showPaths = all.m_showSenses = all.m_showActions = all.m_showShots =
-        all.m_showCover = true;
-    const NpcSwitches former = std::exchange(g_npcSwitches, all);
+    DebugView view(entity);
     Machine::SetDrawing(true);
     for (int frame = 0; frame < PictureFrames; ++frame)
     {
-        npc.m_callbacks.m_pfnDebugDraw(npc.m_callbacks.m_pOwner);
+        view.Draw();
         RunFrame(0);
     }
     Machine::SetDrawing(false);
-    g_npcSwitches = former;
     return KeepLastPicture(name);
 }
 

@@ -9,7 +9,6 @@
 #include <string>
 #include <vector>
 
-struct NPC;
 struct Recording; // tests/support/Recording.h
 
 enum class MouseButton
@@ -84,8 +83,9 @@ public:
     // location's limits.
     static ScreenPicture TakePicture(const std::string& name);
     static ScreenPicture KeepLastPicture(const std::string& name); // after Machine::SetDrawing, as in a load
-    // With all that his debug views tell. The first to ask when somebody stands still.
-    static ScreenPicture TakeDebugPicture(const std::string& name, const NPC& npc);
+    // With all debug views, or that entity's alone, and with how the missions stand and which names they look
+    // for in vain. The first to ask when somebody or a mission stands still.
+    static ScreenPicture TakeDebugPicture(const std::string& name, const GDBHandle& entity = {});
 
     // Whether, and how often, that sound event was posted since the sounds were cleared, as they are when a
     // test begins. It counts even when no bank has it.

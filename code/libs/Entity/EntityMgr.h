@@ -13,7 +13,7 @@ struct EntityCallbacks
     void* m_pOwner;                     // handed to every callback
     void (*m_pfnPostLoad)(void* owner); // once the location's immediate entities are all there
     void (*m_pfnUpdate)(void* owner);
-    void (*m_pfnDebugDraw)(void* owner);
+    void (*m_pfnDebugDraw)(void* owner); // for the tests' debug pictures: no pass of the game calls it
     void (*m_pfnPostAnimUpdate)(void* owner);
     void (*m_pfnPostPhysicsUpdate)(void* owner);
     void (*m_pfnLiveEdit)(void* owner, NamedData* node);

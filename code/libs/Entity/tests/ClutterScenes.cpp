@@ -242,12 +242,9 @@ TEST_F(ClutterScene, PropsNearbyAreLabelledWhileTheirSwitchIsOn)
     EXPECT_GT(TakePicture("a placeholder's label").GetDifference(plain), 0.0002f);
     KillEntity(false, "Statue");
 
-    EntityCallbacks& box = Find<Clutter>("Box")->m_callbacks;
-    box.m_pfnUpdate = box.m_pfnDebugDraw; // no pass calls that slot
-    const ScreenPicture unlabelled = TakePicture("a prop");
-    g_entitySwitches.m_clutter = true;
-    EXPECT_GT(TakePicture("a prop's label").GetDifference(unlabelled), 0.001f);
-    g_entitySwitches.m_clutter = false;
+    const ScreenPicture unlabelled = TakeDebugPicture("a prop", Find<PlaceHolder>("Distant")->m_handle);
+    const GDBHandle box = Find<Clutter>("Box")->m_handle;
+    EXPECT_GT(TakeDebugPicture("a prop's label", box).GetDifference(unlabelled), 0.001f);
     KillEntity(false, "Box");
     const ScreenPicture distant = TakePicture("a distant label");
     PlaceHolder::ShowLabels = false;

@@ -320,18 +320,13 @@ TEST_F(SpawnerScene, TheDebugViewsShowWhoIsStillToCome)
     AddReinforcements(m_yard.m_level, "Reserve", "Squad", { "Duelist" }, { { 5, 0, 0 } });
     Enter(m_yard);
     Run(3);
-    const auto draw = [](EntityCallbacks& callbacks) { callbacks.m_pfnUpdate = callbacks.m_pfnDebugDraw; };
-    draw(Guards().m_callbacks); // no pass calls that slot
-    draw(Find<ReinforcementSpawner>("Reserve")->m_callbacks);
-    ScreenPicture last = TakePicture("spawners");
-    for (bool* const view : { &Spawner2::ShowWaves, &ReinforcementSpawner::ShowState })
+    const ScreenPicture plain = TakeDebugPicture("no view", PlayerMgr::GetCurrentPlayer()->m_handle);
+    for (const char* const spawner : { "Guards", "Reserve" })
     {
-        *view = true;
-        const ScreenPicture picture = TakePicture("spawners' views");
-        EXPECT_GT(picture.GetDifference(last), 0.001f);
-        last = picture;
+        GDBHandle handle;
+        GameDB::Find(RESTYPE_ENTITY, spawner, &handle);
+        EXPECT_GT(TakeDebugPicture(spawner + std::string("' view"), handle).GetDifference(plain), 0.001f);
     }
-    Spawner2::ShowWaves = ReinforcementSpawner::ShowState = false;
 }
 
 TEST_F(SpawnerScene, ThreeThievesVanishAndAppearFarFromTheHero)

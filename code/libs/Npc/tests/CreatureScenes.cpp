@@ -1,7 +1,6 @@
 #include "AnimMgr/AnimObj.h"
 #include "GameUtils/GameUtils.h"
 #include "Npc/Creature.h"
-#include "Npc/NpcSwitches.h"
 #include "PathMgr/Path.h"
 #include "Player/PlayerMgr.h"
 #include "SampleData/Content/Creatures.h"
@@ -167,16 +166,6 @@ protected:
         TakePicture(std::string(GetParam().m_pType) + " " + name);
         GetHero().m_visible = true;
     }
-    static void TakeDebugPortrait(NPC* beast)
-    {
-        const NpcSwitches before = g_npcSwitches;
-        g_npcSwitches.m_showLegs = g_npcSwitches.m_showPaths = true;
-        g_npcSwitches.m_showSenses = g_npcSwitches.m_showActions = true;
-        beast->m_friend.m_pfnUpdate = beast->m_callbacks.m_pfnDebugDraw;
-        TakePortrait("debug views");
-        beast->m_friend.m_pfnUpdate = nullptr;
-        g_npcSwitches = before;
-    }
 
     Location m_yard;
 };
@@ -206,7 +195,7 @@ TEST_P(CreatureScene, FightsTheHeroAndGoesThroughAllItsMoves)
         GetParam().m_secondsToFight);
     EXPECT_EQ(missing, std::set<std::string>());
     EXPECT_EQ(lowest < health, GetParam().m_hurtsHero);
-    TakeDebugPortrait(beast);
+    TakeDebugPicture(std::string(GetParam().m_pType) + " debug views", beast->m_handle);
 }
 
 TEST_P(CreatureScene, IsHurtByItsSpellsAlone)

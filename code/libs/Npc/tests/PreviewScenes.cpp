@@ -74,9 +74,7 @@ TEST_F(PreviewScene, TheFigureShowsWhatTheToolAsksFor)
     NPC& figure = *Find<NPC>("Figure");
     EXPECT_FALSE(Find<Grimcloak2>("Figure"));
     EXPECT_EQ(CameraMgr::GetActiveCameraType(), CAMERA_ORBEX);
-    figure.RegisterFriend([](void*, bool) { return false; }, nullptr); // who are updated in each frame
-    figure.m_friend.m_pfnUpdate = figure.m_callbacks.m_pfnDebugDraw;
-    TakePicture("preview stands");
+    TakeDebugPicture("preview stands", figure.m_handle);
 
     const auto getMoved = [&]
     {

@@ -179,7 +179,7 @@ protected:
             std::ranges::for_each(m_soldiers, [&](Soldier* soldier) { WatchSoldier(*soldier); });
             PlayHero();
             if (const Soldier* const soldier = std::exchange(m_pStuck, nullptr))
-                TakeDebugPicture("stuck soldier", *soldier);
+                TakeDebugPicture("stuck soldier", soldier->m_handle);
             return false;
         };
         RunUntil(playFrame, seconds);

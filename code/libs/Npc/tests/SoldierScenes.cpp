@@ -454,7 +454,7 @@ TEST_F(SoldierScene, TheDebugViewsShowWhatHeIsAt)
         g_npcSwitches.*view = false;
     }
     Machine::SetDrawing(false);
-    EXPECT_GT(TakeDebugPicture("all about a soldier", Get("Foe")).GetDifference(plain, 60), 0.01f);
+    EXPECT_GT(TakeDebugPicture("all about a soldier", Get("Foe").m_handle).GetDifference(plain, 60), 0.01f);
 }
 TEST_F(SoldierScene, WhoIsShotOnABalconyFallsOverItsEdge)
 {
