@@ -27,6 +27,7 @@ private:
         Walk,
         Stalk,
         Bite, // nothing makes it bite yet
+        ActionCount,
     };
 
     static const StateFunction States[BIGSPIDER_STATE_COUNT];

@@ -14,6 +14,7 @@ enum class DragonTrigger // of a move, which it goes on with until another
     WingFlap,
     SmashStuff,
     EndAttack,
+    Count,
 };
 
 // Turns the head to and fro, from 0 (its left) to 1.

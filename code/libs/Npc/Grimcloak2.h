@@ -108,6 +108,7 @@ struct EscortSettings
         Walk = 0,
         Run = 1,
         RunUnderFire = 2,
+        GaitCount,
     };
 
     Mode m_mode = LeadNear;

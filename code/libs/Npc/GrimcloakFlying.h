@@ -23,6 +23,7 @@ struct GrimcloakFlyingAnim
         DeathBack,
         DeathLeft,
         DeathRight,
+        ReactionCount,
     };
 
     Reaction m_reaction = Idle;

@@ -56,6 +56,7 @@ enum PIXLET_ACTION : std::int32_t
     PIXLET_ACTION_WAIT,
     PIXLET_ACTION_ATTACK,
     PIXLET_ACTION_IDLE_JITTER,
+    PIXLET_ACTION_COUNT,
 };
 
 // A small flying pest. It hovers about its victim and darts in to bite; when it dies, it bursts. Pixletbane

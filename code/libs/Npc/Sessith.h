@@ -34,6 +34,7 @@ private:
     {
         MOVE_TOP_CENTRE = 1,
         MOVE_STRIKE = 6,
+        MOVE_COUNT,
     };
     // Of the conjured one.
     enum Glow

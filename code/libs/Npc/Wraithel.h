@@ -14,6 +14,7 @@ struct WraithelAnim : BankedTurn
         Idle,
         Flying,
         Strafing,
+        ActionCount,
     };
 
     Vec3 m_strafeDirection = {};

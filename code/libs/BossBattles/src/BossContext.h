@@ -22,6 +22,7 @@ enum BossLocomotion : std::int32_t
     BOSS_READY_IDLE = 2,
     BOSS_STRAFE = 3,
     BOSS_RUN = 4,
+    BOSS_LOCOMOTION_COUNT,
 };
 
 enum BossLayerId : std::int32_t

@@ -18,6 +18,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <iterator>
 
 namespace
 {
@@ -30,6 +31,7 @@ constexpr Vec3 HealthBarColour = { 66, 255, 113 };
 
 // By the boss's locomotion.
 constexpr const char* LocomotionFlags[] = { "bIdle", "bWalk", "bReadyIdle", "bStrafing", "bRun" };
+static_assert(std::size(LocomotionFlags) == BOSS_LOCOMOTION_COUNT);
 
 BossEntity& Of(void* boss)
 {

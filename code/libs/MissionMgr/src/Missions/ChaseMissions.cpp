@@ -26,6 +26,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
+#include <iterator>
 #include <utility>
 
 namespace
@@ -37,6 +38,7 @@ enum ChaseState : std::int32_t
     CHASE_ENTRY = MISSION_ENTRY,
     CHASE_FAIL,
     CHASE_ACTIVE,
+    CHASE_STATE_COUNT,
 };
 
 struct ChaseKind
@@ -203,6 +205,7 @@ void ReadParameters()
         return;
     }
     constexpr const char* delays[] = { "MissionFailDelayEasy", "MissionFailDelay", "MissionFailDelayHard" };
+    static_assert(std::size(delays) == DIFFICULTY_COUNT);
     s_chase.m_maxPlayerToCamDist = node->GetFloat("MaxPlayerToCamDist");
     s_chase.m_turnRate = node->GetFloat("TurnRate");
     s_chase.m_disablePlayerIK = node->GetBool("DisablePlayerIK");
@@ -500,6 +503,7 @@ void Terminate(void* owner)
 }
 
 constexpr StateFunction States[] = { nullptr, StateCompleted, StateEntry, StateFail, StateActive };
+static_assert(std::size(States) == CHASE_STATE_COUNT);
 
 #define CHASE_STATE_NAMES(PREFIX)                                                                            \
     {                                                                                                        \

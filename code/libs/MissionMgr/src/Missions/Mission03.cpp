@@ -14,6 +14,7 @@
 #include "Scripts.h"
 
 #include <cfloat>
+#include <iterator>
 #include <utility>
 
 // The village, first half: from the outskirts through gardens and snipers to the bandstand.
@@ -32,6 +33,7 @@ enum M03_STATE : std::int32_t
     M03_STATE_SNIPER_ALLEY,
     M03_STATE_DOOR_BLOW_OUT,
     M03_STATE_BANDSTAND_SHOWDOWN,
+    M03_STATE_COUNT,
 };
 
 constexpr char AlarmVariable[] = "M03AlarmSounded";
@@ -555,6 +557,7 @@ constexpr StateFunction States[] = {
     nullptr, // no event leads to the last two
     nullptr,
 };
+static_assert(std::size(States) == M03_STATE_COUNT);
 constexpr const char* StateNames[] = {
     "M03_STATE_DISABLED",      "M03_STATE_COMPLETED",          "M03_STATE_ENTRY",
     "M03_STATE_FAIL",          "M03_STATE_OUTSKIRTS",          "M03_STATE_BACK_GARDENS",

@@ -7,6 +7,7 @@
 #include "Scripts.h"
 
 #include <algorithm>
+#include <iterator>
 
 // The village, second half: the bandstand, a street with a sealed door, and the market.
 namespace
@@ -20,6 +21,7 @@ enum M03_2_STATE : std::int32_t
     M03_2_STATE_BANDSTAND_SHOWDOWN,
     M03_2_STATE_HACK_DOOR_STREET,
     M03_2_STATE_FINAL_MARKET_SHOWDOWN,
+    M03_2_STATE_COUNT,
 };
 
 VillageRecord s_mission;
@@ -320,6 +322,7 @@ constexpr StateFunction States[] = {
     nullptr,        MissionCommon::StateCompleted, StateEntry,       MissionCommon::StateFail,
     StateBandstand, StateHackDoorStreet,           StateFinalMarket,
 };
+static_assert(std::size(States) == M03_2_STATE_COUNT);
 constexpr const char* StateNames[] = {
     "M03_2_STATE_DISABLED",
     "M03_2_STATE_COMPLETED",

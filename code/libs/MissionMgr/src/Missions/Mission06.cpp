@@ -14,6 +14,7 @@
 #include "ScriptTools.h"
 #include "Scripts.h"
 
+#include <iterator>
 #include <utility>
 
 // Through the dark caves behind Tobbin, who lights the way. The steps count on through all areas, and each
@@ -30,6 +31,7 @@ enum M06_STATE : std::int32_t
     M06_STATE_AREA_E,
     M06_STATE_AREA_F,
     M06_STATE_COMPLETED,
+    M06_STATE_COUNT,
 };
 
 constexpr char StepVariable[] = "MissionSubState";
@@ -751,6 +753,7 @@ constexpr StateFunction States[] = {
     StateArea<StepAreaF>,
     MissionCommon::StateCompleted,
 };
+static_assert(std::size(States) == M06_STATE_COUNT);
 constexpr const char* StateNames[] = {
     "M06_STATE_DISABLED", "M06_STATE_AREA_A", "M06_STATE_AREA_B", "M06_STATE_AREA_C",
     "M06_STATE_AREA_D",   "M06_STATE_AREA_E", "M06_STATE_AREA_F", "M06_STATE_COMPLETED",

@@ -6,6 +6,7 @@
 #include "Entity/Terrain.h"
 #include "Entity/Turret.h"
 #include "GameAudio/DialogueController.h"
+#include "GameUtils/Difficulty.h"
 #include "GameUtils/GameSettings.h"
 #include "GameUtils/GameUtils.h"
 #include "GameUtils/OnScreenText.h"
@@ -19,6 +20,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <iterator>
 
 namespace
 {
@@ -711,6 +713,7 @@ constexpr StateFunction States[] = {
     nullptr,     StateCompleted, StateEntry,       StateCutscene,        StateForceWalk,
     StateSniper, StatePlanting,  StatePlantCharge, StateIgnivexUnlocked,
 };
+static_assert(std::size(States) == M07A_STATE_COUNT);
 constexpr const char* StateNames[] = {
     // the last state has none
     "M07A_STATE_DISABLED",
@@ -738,6 +741,7 @@ void Mission07A::Register()
 {
     constexpr float ReturnFireDelays[] = { 6, 4, 3 }; // by difficulty
     s_mission = {};
+    static_assert(std::size(ReturnFireDelays) == DIFFICULTY_COUNT);
     s_mission.Register(Script, { .m_pfnUpdate = Update,
                                  .m_pfnSaveState = SaveState,
                                  .m_pfnLoadState = LoadState,

@@ -16,6 +16,7 @@ enum M07A_STATE : std::int32_t
     M07A_STATE_PLANTING_EXPLOSIVES,
     M07A_STATE_UNLOCK_IGNIVEX, // any charge is being planted
     M07A_STATE_IGNIVEX_UNLOCKED,
+    M07A_STATE_COUNT,
 };
 
 struct Mission07ARecord : MissionRecord

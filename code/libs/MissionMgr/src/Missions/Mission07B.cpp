@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <iterator>
 
 namespace
 {
@@ -541,6 +542,7 @@ constexpr StateFunction States[] = {
     nullptr,     StateEntry,     nullptr, // Dallin leads on to the fight
     StateCombat, StateEndCombat, StateBlowBridge, MissionCommon::StateCompleted,
 };
+static_assert(std::size(States) == M07B_STATE_COUNT);
 constexpr const char* StateNames[] = {
     "M07B_STATE_DISABLED",   "M07B_STATE_ENTRY",       "M07B_STATE_MOVING",    "M07B_STATE_COMBAT",
     "M07B_STATE_END_COMBAT", "M07B_STATE_BLOW_BRIDGE", "M07B_STATE_COMPLETED",

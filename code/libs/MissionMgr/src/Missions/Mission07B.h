@@ -16,6 +16,7 @@ enum M07B_STATE : std::int32_t
     M07B_STATE_END_COMBAT,
     M07B_STATE_BLOW_BRIDGE,
     M07B_STATE_COMPLETED,
+    M07B_STATE_COUNT,
 };
 
 enum class DallinState

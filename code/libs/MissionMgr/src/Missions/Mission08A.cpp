@@ -14,6 +14,7 @@
 
 #include <cstdio>
 #include <cstring>
+#include <iterator>
 #include <string>
 #include <utility>
 
@@ -468,6 +469,7 @@ constexpr StateFunction States[] = {
     StateWave2, StateWave3, StateQuickTimeEvent, MissionCommon::StateCompleted,
     StateFail,
 };
+static_assert(std::size(States) == M08A_STATE_COUNT);
 constexpr const char* StateNames[] = {
     "M08A_STATE_DISABLED",         "M08A_STATE_ENTRY",     "M08A_STATE_INTRO",
     "M08A_STATE_WAVE_1",           "M08A_STATE_WAVE_2",    "M08A_STATE_WAVE_3",

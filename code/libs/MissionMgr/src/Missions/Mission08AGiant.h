@@ -21,6 +21,7 @@ enum M08A_STATE : std::int32_t
     M08A_STATE_QUICK_TIME_EVENT,
     M08A_STATE_COMPLETED,
     M08A_STATE_FAIL,
+    M08A_STATE_COUNT,
 };
 
 enum class GiantControl

@@ -19,6 +19,7 @@
 #include "Scripts.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 // The pursuit of three rivals, through three arenas and past three machine guns, while the cursed locket
@@ -36,6 +37,7 @@ enum M09_STATE : std::int32_t
     M09_STATE_SECOND_MACHINEGUN,
     M09_STATE_THIRD_MACHINEGUN,
     M09_STATE_THIRD_ARENA,
+    M09_STATE_COUNT,
 };
 
 constexpr const char* NestProps[] = { "M09_PROP_B_MGNest_01", "M09_PROP_D_MGNest_01", "M09_PROP_E_MGNest" };
@@ -844,6 +846,7 @@ constexpr StateFunction States[] = {
     StateThirdMachinegun,
     StateThirdArena,
 };
+static_assert(std::size(States) == M09_STATE_COUNT);
 constexpr const char* StateNames[] = {
     "M09_STATE_DISABLED",          "M09_STATE_COMPLETED",        "M09_STATE_ENTRY",
     "M09_STATE_FIRST_ARENA",       "M09_STATE_FIRST_MACHINEGUN", "M09_STATE_SECOND_ARENA",

@@ -597,6 +597,7 @@ constexpr StateFunction States[] = {
     Mission10ARecord::StateBattlementsDoorHack,
     StateComplete,
 };
+static_assert(std::size(States) == M10A_STATE_COUNT);
 constexpr const char* StateNames[] = {
     "M10A_STATE_DISABLED",
     "M10A_STATE_CORRIDOR_INTRO",

@@ -19,6 +19,7 @@ enum M10A_STATE : std::int32_t
     M10A_STATE_BATTLEMENTS,
     M10A_STATE_BATTLEMENTS_DOOR_HACK,
     M10A_STATE_COMPLETE,
+    M10A_STATE_COUNT,
 };
 
 // Groups of the battlements that a checkpoint remembers as beaten.

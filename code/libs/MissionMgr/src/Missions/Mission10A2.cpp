@@ -14,6 +14,7 @@
 #include "Scripts.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 // The castle, second half: through a corridor into the great hall, and out by its sealed door.
@@ -26,6 +27,7 @@ enum M10A2_STATE : std::int32_t
     M10A2_STATE_COMPLETE,
     M10A2_STATE_INTERIOR,
     M10A2_STATE_DOOR_HACK,
+    M10A2_STATE_COUNT,
 };
 
 constexpr char Rafters[] = "M10A_SPAWN_E_1_Rafters";
@@ -683,6 +685,7 @@ void Skip(void* owner)
 }
 
 constexpr StateFunction States[] = { nullptr, StateStart, StateComplete, StateInterior, StateDoorHack };
+static_assert(std::size(States) == M10A2_STATE_COUNT);
 constexpr const char* StateNames[] = { // the others have none
     "M10A_STATE_INTERIOR_MAIN", "M10A_STATE_INTERIOR_DOOR_HACK"
 };

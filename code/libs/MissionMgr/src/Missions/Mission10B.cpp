@@ -10,6 +10,7 @@
 #include "Scripts.h"
 
 #include <cstdio>
+#include <iterator>
 #include <utility>
 
 Mission10BRecord g_mission10B;
@@ -22,6 +23,7 @@ enum M10B_STATE : std::int32_t
     M10B_STATE_COMPLETED = MISSION_COMPLETED,
     M10B_STATE_BEFORE_SEPERATION,
     M10B_STATE_FREEFORM_FIGHT_DOWN_STAIRS,
+    M10B_STATE_COUNT,
 };
 
 constexpr char FirstTobbin[] = "Tobbin:TOBBIN_FINALE";
@@ -693,6 +695,7 @@ void Terminate(void* owner)
 }
 
 constexpr StateFunction States[] = { nullptr, StateCompleted, StateBeforeSeparation, StateFight };
+static_assert(std::size(States) == M10B_STATE_COUNT);
 constexpr const char* StateNames[] = { "M10B_STATE_DISABLED", "M10B_STATE_COMPLETED",
                                        "M10B_STATE_BEFORE_SEPERATION",
                                        "M10B_STATE_FREEFORM_FIGHT_DOWN_STAIRS" };

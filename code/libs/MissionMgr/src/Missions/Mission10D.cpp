@@ -11,6 +11,7 @@
 #include "Scripts.h"
 
 #include <cstdio>
+#include <iterator>
 
 // Down the steps to the boathouse, behind Tobbin, while Velmira holds Gorvath off.
 namespace
@@ -20,6 +21,7 @@ enum M10D_STATE : std::int32_t
     M10D_STATE_DISABLED = MISSION_DISABLED,
     M10D_STATE_COMPLETED = MISSION_COMPLETED,
     M10D_STATE_FIGHT_DOWN_STEPS,
+    M10D_STATE_COUNT,
 };
 
 constexpr char Velmira[] = "Velmira:VELMIRA_FINALE";
@@ -525,6 +527,7 @@ void Terminate(void* owner)
 }
 
 constexpr StateFunction States[] = { nullptr, StateCompleted, StateFight };
+static_assert(std::size(States) == M10D_STATE_COUNT);
 constexpr const char* StateNames[] = { "M10D_STATE_DISABLED", "M10D_STATE_COMPLETED",
                                        "M10D_STATE_FIGHT_DOWN_STEPS" };
 constexpr MissionScript Script = { .m_pEntityName = "mis_10D_brackenhallvarious_boathouse",

@@ -13,6 +13,7 @@
 
 #include <cstdio>
 #include <cstring>
+#include <iterator>
 #include <utility>
 
 // The fight on the viaduct. The level's own logic leads it; the script keeps the soldiers who taunt the hero,
@@ -26,6 +27,7 @@ enum M11_STATE : std::int32_t
     M11_STATE_ENTRY = MISSION_ENTRY,
     M11_STATE_FAIL,
     M11_STATE_UPDATE,
+    M11_STATE_COUNT,
 };
 
 constexpr char TaunterStem[] = "TauntingGC";
@@ -288,6 +290,7 @@ void LoadState(void* owner)
 
 constexpr StateFunction States[] = { nullptr, MissionCommon::StateCompleted, StateEntry,
                                      MissionCommon::StateFail, StateUpdate };
+static_assert(std::size(States) == M11_STATE_COUNT);
 constexpr const char* StateNames[] = { "M11_STATE_DISABLED", "M11_STATE_COMPLETED", "M11_STATE_ENTRY",
                                        "M11_STATE_FAIL", "M11_STATE_UPDATE" };
 constexpr MissionScript Script = {

@@ -9,6 +9,7 @@
 #include "Scripts.h"
 #include "Spells/SpellSelect.h"
 
+#include <iterator>
 #include <utility>
 
 // The hero's last walk through the forest, without his spells, beside four spirits.
@@ -21,6 +22,7 @@ enum M11B_STATE : std::int32_t
     M11B_STATE_ENTRY = MISSION_ENTRY,
     M11B_STATE_FAIL,
     M11B_STATE_WALKING_TO_MALG,
+    M11B_STATE_COUNT,
 };
 
 struct Spirit
@@ -216,6 +218,7 @@ void LoadState(void* owner)
 
 constexpr StateFunction States[] = { nullptr, MissionCommon::StateCompleted, StateEntry,
                                      MissionCommon::StateFail, StateWalking };
+static_assert(std::size(States) == M11B_STATE_COUNT);
 constexpr const char* StateNames[] = { "M11B_STATE_DISABLED", "M11B_STATE_COMPLETED", "M11B_STATE_ENTRY",
                                        "M11B_STATE_FAIL", "M11B_STATE_WALKING_TO_MALG" };
 constexpr MissionScript Script = {

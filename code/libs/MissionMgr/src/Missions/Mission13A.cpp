@@ -8,6 +8,7 @@
 #include "Scripts.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 // The last stand on the stairs. The level sends the enemies; the script follows them with music and Velmira,
@@ -20,6 +21,7 @@ enum M13A_STATE : std::int32_t
     M13A_STATE_COMPLETED = MISSION_COMPLETED,
     M13A_STATE_ENTRY = MISSION_ENTRY,
     M13A_STATE_FAILED,
+    M13A_STATE_COUNT,
 };
 
 enum WatchedGroup
@@ -309,6 +311,7 @@ std::span<const char* const> GetHintTexts(void*)
 }
 
 constexpr StateFunction States[] = { nullptr, MissionCommon::StateCompleted, StateEntry, nullptr };
+static_assert(std::size(States) == M13A_STATE_COUNT);
 constexpr const char* StateNames[] = { "M13A_STATE_DISABLED", "M13A_STATE_COMPLETED", "M13A_STATE_ENTRY",
                                        "M13A_STATE_FAILED" };
 constexpr MissionScript Script = { .m_pEntityName = "mis_13A_maelisslaststand_stairs",

@@ -10,6 +10,7 @@
 #include "Scripts.h"
 
 #include <algorithm>
+#include <iterator>
 
 // The battle in the courtyard: three groups, two students who fight along, and at last the shells.
 namespace
@@ -20,6 +21,7 @@ enum M13B_STATE : std::int32_t
     M13B_STATE_COMPLETED = MISSION_COMPLETED,
     M13B_STATE_ENTRY = MISSION_ENTRY,
     M13B_STATE_FAILED,
+    M13B_STATE_COUNT,
 };
 
 constexpr const char* Spawners[] = { "Spawner_1", "Spawner_2", "Spawner_3" };
@@ -166,6 +168,7 @@ void Terminate(void* owner)
 }
 
 constexpr StateFunction States[] = { nullptr, MissionCommon::StateCompleted, StateEntry, nullptr };
+static_assert(std::size(States) == M13B_STATE_COUNT);
 constexpr const char* StateNames[] = { "M13B_STATE_DISABLED", "M13B_STATE_COMPLETED", "M13B_STATE_ENTRY",
                                        "M13B_STATE_FAILED" };
 constexpr MissionScript Script = { .m_pEntityName = "mis_13_b_maelis_battle",

@@ -12,6 +12,8 @@
 #include "Scripts.h"
 #include "ceFrontEnd/CeFrontEndMgr.h"
 
+#include <iterator>
+
 // The bank, first part: the caverns in which the hero learns to move, to hide and to cast.
 namespace
 {
@@ -28,6 +30,7 @@ enum GR1_STATE : std::int32_t
     GR1_STATE_OPEN_DOOR,
     GR1_STATE_TUNNEL,
     GR1_STATE_COVER_COMBAT,
+    GR1_STATE_COUNT,
 };
 
 constexpr char FirstGuards[] = "M01_SPAWN_B_Guard_1";
@@ -810,6 +813,7 @@ constexpr StateFunction States[] = {
     StateTunnel,
     StateCoverCombat,
 };
+static_assert(std::size(States) == GR1_STATE_COUNT);
 constexpr const char* StateNames[] = {
     "GR1_STATE_DISABLED",       "GR1_STATE_COMPLETED",
     "GR1_STATE_ENTRY",          "GR1_STATE_FAILED",

@@ -14,6 +14,8 @@
 #include "Region/RegionMovies.h"
 #include "Scripts.h"
 
+#include <iterator>
+
 // The bank, second part: the deep caverns, a bridge that falls, and the last door.
 namespace
 {
@@ -26,6 +28,7 @@ enum GR1_2_STATE : std::int32_t
     GR1_2_STATE_OPEN_DOOR,
     GR1_2_STATE_OPEN_COMBAT,
     GR1_2_STATE_DEFEND_TOBBIN,
+    GR1_2_STATE_COUNT,
 };
 
 constexpr char LastDoor[] = "M01_HackDoor_3";
@@ -611,6 +614,7 @@ std::span<const char* const> GetHintTexts(void*)
 constexpr StateFunction States[] = {
     nullptr, StateCompleted, StateEntry, nullptr, StateOpenDoor, StateOpenCombat, StateDefend,
 };
+static_assert(std::size(States) == GR1_2_STATE_COUNT);
 constexpr const char* StateNames[] = {
     "GR1_2_STATE_DISABLED",  "GR1_2_STATE_COMPLETED",   "GR1_2_STATE_ENTRY",         "GR1_2_STATE_FAILED",
     "GR1_2_STATE_OPEN_DOOR", "GR1_2_STATE_OPEN_COMBAT", "GR1_2_STATE_DEFEND_TOBBIN",

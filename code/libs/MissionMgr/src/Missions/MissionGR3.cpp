@@ -10,6 +10,7 @@
 #include "Scripts.h"
 
 #include <cfloat>
+#include <iterator>
 
 // The bank, last part: one more stand, and the way past the chained dragon.
 namespace
@@ -23,6 +24,7 @@ enum GR1_3_STATE : std::int32_t
     GR1_3_STATE_OPEN_DOOR,
     GR1_3_STATE_LAST_COMBAT,
     GR1_3_STATE_DRAGON_DODGE,
+    GR1_3_STATE_COUNT,
 };
 
 constexpr char DragonName[] = "PROP_STATIC_DEZERURIZI_DRAGON";
@@ -294,6 +296,7 @@ constexpr StateFunction States[] = {
     nullptr, // this part has no such door
     StateLastCombat, StateDragonDodge,
 };
+static_assert(std::size(States) == GR1_3_STATE_COUNT);
 constexpr const char* StateNames[] = {
     "GR1_3_STATE_DISABLED",  "GR1_3_STATE_COMPLETED",   "GR1_3_STATE_ENTRY",        "GR1_3_STATE_FAILED",
     "GR1_3_STATE_OPEN_DOOR", "GR1_3_STATE_LAST_COMBAT", "GR1_3_STATE_DRAGON_DODGE",

@@ -5,6 +5,8 @@
 #include "Entity/EntityRecord.h"
 #include "LevelMgr/LevelMgr.h"
 
+#include <iterator>
+
 namespace
 {
 constexpr PositionSelectorSettings NearVictim = { .m_minDistance = 2.5f,
@@ -99,6 +101,7 @@ void BigSpider::UpdateAnimation()
 {
     constexpr float Ease = 0.1f; // of what is left, in each frame
     constexpr const char* Flags[] = { "bIdle", "bWalk", "bWalk", "bMeleeAttack" };
+    static_assert(std::size(Flags) == ActionCount);
     Turn();
     Animate(Flags[m_action]);
     m_pace += ((m_action == Stalk) - m_pace) * Ease;
@@ -164,6 +167,7 @@ void BigSpider::StateCombat(StatePhase phase)
 void BigSpider::DebugDraw(void* data)
 {
     constexpr const char* StateNames[] = { "IDLE", "IDLE_COMBAT_ENTRY", "COMBAT" };
+    static_assert(std::size(StateNames) == BIGSPIDER_STATE_COUNT);
     BigSpider* const self = static_cast<BigSpider*>(data);
     int line = 0;
     if (self->DrawDebugViews(self->m_index, { &self->m_spotSelector }))

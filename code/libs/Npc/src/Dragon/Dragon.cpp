@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <string>
 
 namespace
@@ -87,6 +88,7 @@ void Dragon::UpdateHeadMoveTree()
     if (!m_pAnimObj)
         return;
     constexpr const char* triggers[] = { nullptr, "bAngry", "bWingFlap", "bSmashStuff", "bEndAttack" };
+    static_assert(std::size(triggers) == static_cast<int>(DragonTrigger::Count));
     const auto set = [this](const char* name, float value)
     { m_pAnimObj->SetParamValue(m_pAnimObj->GetParamIndex(name), value); };
     if (const char* const trigger = triggers[static_cast<int>(m_head.m_trigger)])

@@ -6,6 +6,7 @@
 #include "Entity/EntityRecord.h"
 #include "GameSys/GameTimer.h"
 #include "GameUtils/GameGeometry.h"
+#include "GameUtils/Difficulty.h"
 #include "GameUtils/GameSettings.h"
 #include "GameUtils/GameUtils.h"
 #include "LevelMgr/LevelMgr.h"
@@ -19,6 +20,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <iterator>
 #include <utility>
 
 namespace
@@ -36,6 +38,7 @@ constexpr Level Levels[] = { // by the difficulty
     { "AngryStateHealth", 300, 200 },
     { "AngryStateHealthHard", 330, 230 }
 };
+static_assert(std::size(Levels) == DIFFICULTY_COUNT);
 
 float GetSecondsIn(const StateMachine& state)
 {

@@ -7,6 +7,7 @@
 #include "Spells/SpellsMgr.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 namespace
@@ -145,6 +146,7 @@ void Gloomshard::ChooseAction()
 void Gloomshard::StartAction(int action)
 {
     constexpr float Seconds[] = { 4, 7, 1, 7 };
+    static_assert(std::size(Seconds) == GLOOMSHARD_ACTION_COUNT);
     const bool isIdle = action == GLOOMSHARD_ACTION_IDLE;
     ReleaseBeam();
     m_actions.Start(action, Seconds[action] + (isIdle ? RandFloat(0, 1) : 0));
@@ -301,7 +303,9 @@ Matrix44 Gloomshard::GetLaunchMatrix() const
 void Gloomshard::DebugDraw(void* data)
 {
     constexpr const char* StateNames[] = { "IDLE", "COMBAT", "DEAD" };
+    static_assert(std::size(StateNames) == GLOOMSHARD_STATE_COUNT);
     constexpr const char* ActionNames[] = { "IDLE", "MORTAR ATTACK", "MISSILE ATTACK", "BEAM ATTACK" };
+    static_assert(std::size(ActionNames) == GLOOMSHARD_ACTION_COUNT);
     Gloomshard* const self = static_cast<Gloomshard*>(data);
     if (!self->DrawDebugViews(-1, {}))
         return;

@@ -25,6 +25,7 @@ enum class KnockOutReason : std::int32_t
     KnockedByShield = 4, // the same
     FriendDown = 5,      // the same, after a while, with all his health
     FriendKnockedDown = 6,
+    Count,
 };
 
 // How he vanishes.

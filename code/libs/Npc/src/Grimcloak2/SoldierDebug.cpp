@@ -78,6 +78,7 @@ constexpr const char* EscortNames[] = {
 static_assert(std::size(EscortNames) == ScriptedRequest::Escort::BackAway + 1);
 
 constexpr const char* SideNames[] = { "Good", "Evil", "Wild", "None" };
+static_assert(std::size(SideNames) == static_cast<int>(TargetCategory::None) + 1);
 
 const char* ToText(bool value)
 {

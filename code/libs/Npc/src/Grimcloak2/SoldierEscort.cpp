@@ -6,6 +6,7 @@
 #include "Player/PlayerMgr.h"
 
 #include <cmath>
+#include <iterator>
 
 // A scripted soldier leads the hero along a path: he walks ahead, waits, looks round, and fetches him.
 namespace
@@ -102,6 +103,7 @@ struct Guide
     {
         constexpr GC2_MOVETREE_LOCO Gaits[] = { GC2_MOVETREE_LOCO_WALK, GC2_MOVETREE_LOCO_RUN,
                                                 GC2_MOVETREE_LOCO_RUNUNDERFIRE };
+        static_assert(std::size(Gaits) == EscortSettings::GaitCount);
         m_soldier.m_movement.SetLocoMode(Gaits[m_settings.m_gait]);
     }
 

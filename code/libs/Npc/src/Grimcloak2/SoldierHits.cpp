@@ -49,6 +49,7 @@ constexpr Fall Falls[] = {
     { { KO_SMALL_FRONT, KO_SMALL_BACK, KO_SMALL_LEFT, KO_SMALL_RIGHT }, 10, false },
     { { KO_LARGE_FRONT, KO_LARGE_BACK, KO_LARGE_LEFT, KO_LARGE_RIGHT }, 10, false },
 };
+static_assert(std::size(Falls) == static_cast<int>(KnockOutReason::Count));
 
 const Fall& GetFall(const Soldier& soldier)
 {

@@ -8,6 +8,7 @@
 #include "Spells/SpellsMgr.h"
 
 #include <algorithm>
+#include <iterator>
 
 // ---- Set-up
 
@@ -178,7 +179,9 @@ void GrimcloakFlying::ChooseHitReaction(const Vec3& direction)
 void GrimcloakFlying::DebugDraw(void* data)
 {
     constexpr const char* StateNames[] = { "IDLE", "COMBAT", "DEAD" };
+    static_assert(std::size(StateNames) == GRIMCLOAK_FLYING_STATE_COUNT);
     constexpr const char* ActionNames[] = { "IDLE", "FLY LEVEL", "FLY BEHIND", "FLY AHEAD", "FLY PAST" };
+    static_assert(std::size(ActionNames) == GRIMCLOAK_FLYING_ACTION_COUNT);
     GrimcloakFlying* const self = static_cast<GrimcloakFlying*>(data);
     if (!self->DrawDebugViews(self->m_index, {}))
         return;

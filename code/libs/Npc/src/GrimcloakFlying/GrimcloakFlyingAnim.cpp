@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 void GrimcloakFlyingAnim::Init(AnimObj* animation)
 {
@@ -21,6 +22,7 @@ void GrimcloakFlyingAnim::Update(const Matrix44& transform, const Vec3& targetDi
     constexpr const char* Names[] = { "Idle",         "HitReactFront", "HitReactLeft",
                                       "HitReactBack", "HitReactRight", "DeathFront",
                                       "DeathBack",    "DeathLeft",     "DeathRight" };
+    static_assert(std::size(Names) == ReactionCount);
     constexpr float BlendMilliseconds = 200;
     if (std::exchange(m_hitEnded, false) && m_reaction < DeathFront)
         m_reaction = Idle;

@@ -10,6 +10,7 @@
 #include "Spells/HitMessage.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace
 {
@@ -303,7 +304,9 @@ void Pixlet::UpdatePixletbane()
 void Pixlet::DebugDraw(void* data)
 {
     constexpr const char* StateNames[] = { "IDLE", "COMBAT", "STUNNED", "DEAD" };
+    static_assert(std::size(StateNames) == PIXLET_STATE_COUNT);
     constexpr const char* ActionNames[] = { "IDLE", "WAIT", "ATTACK", "IDLE_JITTER" };
+    static_assert(std::size(ActionNames) == PIXLET_ACTION_COUNT);
     Pixlet* const self = static_cast<Pixlet*>(data);
     if (!self->DrawDebugViews(self->m_index, { &self->m_selector }))
         return;

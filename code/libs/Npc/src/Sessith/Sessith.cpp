@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 #include <utility>
 
 namespace
@@ -20,6 +21,7 @@ constexpr const char* BodyPoses[] = { nullptr,           "BookshelfRoom",   "Cot
                                       "GloomshardPose1", "GloomshardPose2", "GloomshardPose3" };
 constexpr const char* BodyPoseStates[] = { "base_pose",        "bookshelf_room_pose", "cot_room_pose",
                                            "gloomshard_pose1", "gloomshard_pose2",    "gloomshard_pose3" };
+static_assert(std::size(BodyPoseStates) == std::size(BodyPoses));
 constexpr int PlaceCount = 6;
 
 int ReadBodyPose(const NamedData& node)
@@ -143,6 +145,7 @@ void Sessith::Animate()
 {
     constexpr const char* Moves[] = { "bTopLeft",      "bTopCenter",   "bTopRight", "bBottomLeft",
                                       "bBottomCenter", "bBottomRight", "bStrike" };
+    static_assert(std::size(Moves) == MOVE_COUNT);
     if (!m_pAnimObj)
         return;
     m_pAnimObj->ForceState(-1, BodyPoseStates[m_bodyPose]);

@@ -8,6 +8,7 @@
 #include "Spells/HitMessage.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 namespace
@@ -235,6 +236,7 @@ void SmallSpider::OnHit(NPC* npc, HitMessage* hit)
 void SmallSpider::DebugDraw(void* data)
 {
     constexpr const char* StateNames[] = { "IDLE", "COMBAT", "DEAD" };
+    static_assert(std::size(StateNames) == SMALLSPIDER_STATE_COUNT);
     SmallSpider* const self = static_cast<SmallSpider*>(data);
     if (!self->DrawDebugViews(self->m_index, {}))
         return;

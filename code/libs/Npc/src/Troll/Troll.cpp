@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 
 const StateFunction Troll::States[] = {
     RunState<&Troll::StateIdle>,
@@ -196,7 +197,9 @@ void Troll::UpdateAction()
 void Troll::DebugDraw(void* data)
 {
     constexpr const char* StateNames[] = { "IDLE", "COMBAT", "KO", "DEAD" };
+    static_assert(std::size(StateNames) == TROLL_STATE_COUNT);
     constexpr const char* ActionNames[] = { "MOVE TO WAIT", "WAIT", "MOVE TO MELEE", "MELEE ATTACK" };
+    static_assert(std::size(ActionNames) == TROLL_ACTION_COUNT);
     Troll* const self = static_cast<Troll*>(data);
     if (!self->DrawDebugViews(self->m_index,
                               { &self->m_rings[StandOff].m_selector, &self->m_rings[Melee].m_selector,

@@ -9,6 +9,7 @@
 #include "Spells/HitMessage.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace
 {
@@ -166,8 +167,11 @@ void Wraithel::Retreat()
 void Wraithel::DebugDraw(void* data)
 {
     constexpr const char* StateNames[] = { "IDLE", "COMBAT", "KNOCKBACK", "RETREAT_AND_DIE", "SMALL_KISS" };
+    static_assert(std::size(StateNames) == WRAITHEL_STATE_COUNT);
     constexpr const char* ActionNames[] = { "IDLE", "WAIT", "MOVE_TO_ATTACK" };
+    static_assert(std::size(ActionNames) == WRAITHEL_ACTION_COUNT);
     constexpr const char* AnimNames[] = { "IDLE", "FLYING", "STRAFING" };
+    static_assert(std::size(AnimNames) == WraithelAnim::ActionCount);
     Wraithel* const self = static_cast<Wraithel*>(data);
     if (!self->DrawDebugViews(self->m_index, { &self->m_waitSelector, &self->m_attackSelector }))
         return;
