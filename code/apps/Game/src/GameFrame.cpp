@@ -86,7 +86,7 @@ void Game::Frame()
 {
     if (!g_game.m_running)
         return;
-    Subtitles::UpdateScreen();
+    Subtitles::UpdateScreen(); // those of films too
     if (g_game.m_state == GAME_VIDEO_PLAYBACK)
         return;
     StepClock();
@@ -94,10 +94,10 @@ void Game::Frame()
 
     OnScreenText::ExpireTimed();
     if (!PauseRequests::IsPaused())
-        MissionMgr::Update();
+        MissionMgr::Update(); // first: once it asks for another mission, the hero takes no orders
     CallPlayer(&PlayerCallbackRecord::m_pfnThink, std::int32_t(g_missionRequests.m_pending));
     CallPlayer(&PlayerCallbackRecord::m_pfnAfterThink);
-    NavMgr::Update();
+    NavMgr::Update(); // before anybody plans a route on a grid that has changed
     SensorInputMgr::Update();
     SquadMgr::Update();
     EntityMgr::Update();
@@ -125,23 +125,23 @@ void Game::Frame()
     g_game.m_frameRun = true;
     CallPlayer(&PlayerCallbackRecord::m_pfnAnimUpdate);
     CeFrontEndMgr::DrainRequests(); // they need the new poses
-    EntityMgr::PostAnimUpdate();
+    EntityMgr::PostAnimUpdate();    // animations move people and their bodies
     FriendMgr::PostAnimUpdate();
 
     PhysicsMgr::Step(clock.m_stepSeconds);
-    CallPlayer(&PlayerCallbackRecord::m_pfnUpdate);
+    CallPlayer(&PlayerCallbackRecord::m_pfnUpdate); // from here on he is where his body was pushed to
     EntityMgr::PostPhysicsUpdate();
     FriendMgr::LateUpdate();
     MissionMgr::LateUpdate();
-    SpellsMgr::UpdateAfterMissions();
-    AnimMgr::UpdateTransforms(clock.m_totalMilliseconds);
+    SpellsMgr::UpdateAfterMissions();                     // places effects at the wands, which have moved
+    AnimMgr::UpdateTransforms(clock.m_totalMilliseconds); // cloaks follow them too
 
     CollisionImpactMgr::ReleaseEffects();
-    CameraMgr::Update();
+    CameraMgr::Update(); // looks at where everybody has come to
     GfxSheen::Update();
     if (HealthVignette* vignette = HealthVignette::GetCurrent())
-        vignette->UpdateScreenEffects();
-    PlayerFlitstride::Update();
+        vignette->UpdateScreenEffects(); // they hang before the camera
+    PlayerFlitstride::Update();          // the camera counts on a step that is still to come
     SpellsMgr::LateUpdate();
     EventSys::Update();
     TextureStreamer::Update();
