@@ -85,7 +85,7 @@ struct GameEffect
     VfxEffectHandle* m_pEffect;         // null when the effect definition is missing or disabled
     const GameEffectDef* m_pDefinition; // null before Init and after Term
     Vec3 m_scale;
-    std::uint64_t m_startTime; // microseconds of the game clock
+    std::uint64_t m_startTime; // microseconds of the scaled game clock
     bool m_playing;
     bool m_started; // at least once
     bool m_soundOff;

@@ -28,7 +28,7 @@ struct SimpleDialogueRecord
 struct DialogueRequest
 {
     std::int32_t m_kind;
-    float m_expiryTime; // on the game clock: until when it may wait
+    float m_expiryTime; // on the scaled game clock: until when it may wait
     NameKey m_scripted;
     SimpleDialogueRecord m_simple;
 };

@@ -20,7 +20,7 @@ struct StateMachine
     std::int32_t m_previousState;
     std::int32_t m_currentState; // the one last asked for: it may not have been entered yet
     std::int32_t m_changePending;
-    float m_changeTime; // game clock seconds at the last request
+    float m_changeTime; // on the game clock, unscaled: of the last request
     std::int32_t m_stateCount;
     const StateFunction* m_pStates;
 

@@ -29,6 +29,7 @@ struct MissionCallbacks
 };
 
 // What most scripts' states begin with. Each script adds its own, new ones last: saves have their numbers.
+// Look at each comparison by order then, such as `>= GR1_STATE_TUNNEL`: the new state may belong in between.
 enum MissionState : std::int32_t
 {
     MISSION_DISABLED = 0,

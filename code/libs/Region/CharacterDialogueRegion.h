@@ -25,7 +25,7 @@ struct CharacterDialogueRegion : BaseRegion
     float m_cooldownMax = 0;
     float m_timeout = 0; // how long an ambient line may wait for its turn
 
-    float m_startTime = 0; // on the game clock, as the next
+    float m_startTime = 0; // on the game clock, unscaled, as the next
     float m_nextAllowedTime = 0;
     bool m_hasGreeted = false; // since the last exit
     CompanionDialogueRegion m_companion = {};

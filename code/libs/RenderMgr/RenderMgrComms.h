@@ -25,7 +25,7 @@ public:
     // Blends to the set of that name (GameDB::GetNameId), -1 for the default one.
     static void SetCurentRenderInfo(std::int32_t id, float blendSeconds);
     static std::int32_t GetCurrentRenderInfo();
-    // Once a frame; microseconds of the game clock. False when no blend runs.
+    // Once a frame; microseconds of the scaled game clock. False when no blend runs.
     static bool UpdateBlend(std::uint64_t now);
 
     // Some locations look different at low quality: for the settings that a frame is drawn with.

@@ -28,7 +28,6 @@ LevelData::Node& AddConversation(LevelData& level, const std::string& dialogue, 
 void AddCheckpoint(LevelData& level, const std::string& name, const RegionBox& box);
 
 void AddPitfall(LevelData& level, const std::string& name, const RegionBox& box); // the mission fails
-void AddGoal(LevelData& level, const std::string& name, const RegionBox& box);    // it is complete
 // Takes those entities away.
 LevelData::Node& AddRemoval(LevelData& level, const std::string& name, const RegionBox& box,
                             const std::vector<std::string>& entities);

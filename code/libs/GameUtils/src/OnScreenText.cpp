@@ -48,7 +48,7 @@ struct TextSlot
     bool m_active;
     std::uint32_t m_number; // counts the texts of all slots
     char m_text[513];
-    float m_expiry; // in seconds of the game clock; -1: none
+    float m_expiry; // on the game clock, unscaled; -1: none
 };
 
 TextSlot s_slots[OnScreenText::SLOT_COUNT];

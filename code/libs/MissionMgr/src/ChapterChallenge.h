@@ -2,7 +2,7 @@
 
 #include "MissionMgr/MissionMgr.h"
 
-// The run of a chapter against the clock. Times are milliseconds of the game clock.
+// The run of a chapter against the clock. Times are milliseconds of the game clock, unscaled.
 struct ChapterChallenge
 {
     enum TimerState

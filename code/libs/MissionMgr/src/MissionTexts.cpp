@@ -13,7 +13,7 @@ constexpr float LongSeconds = 10;
 
 char s_objective[128];
 bool s_objectiveShown;
-float s_objectiveEnd; // on the game clock
+float s_objectiveEnd; // on the game clock, unscaled
 
 bool Show(OnScreenText::Slot slot, const char* textId, float seconds, float usualSeconds)
 {

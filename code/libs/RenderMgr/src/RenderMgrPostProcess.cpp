@@ -8,7 +8,7 @@
 namespace
 {
 GfxLensVignetteEffect s_vignettes[2];
-std::uint64_t s_lastTime; // microseconds of the game clock
+std::uint64_t s_lastTime; // microseconds of the scaled game clock
 std::int32_t s_tonemapScalar;
 
 bool ReadsImage(int effect)

@@ -50,11 +50,6 @@ void AddPitfall(LevelData& level, const std::string& name, const RegionBox& box)
     AddEvent(AddEventRegion(level, name, box.m_position, box.m_size), "ON_ENTER", "MissionFailImmediate");
 }
 
-void AddGoal(LevelData& level, const std::string& name, const RegionBox& box)
-{
-    AddEvent(AddEventRegion(level, name, box.m_position, box.m_size), "ON_ENTER", "MissionComplete");
-}
-
 LevelData::Node& AddRemoval(LevelData& level, const std::string& name, const RegionBox& box,
                             const std::vector<std::string>& entities)
 {

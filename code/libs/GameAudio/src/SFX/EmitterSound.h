@@ -35,7 +35,7 @@ private:
     bool m_isRandom = false;
     float m_minInterval = 0;
     float m_maxInterval = 0;
-    float m_nextTime = 0; // on the game clock
+    float m_nextTime = 0; // on the scaled game clock
 
     bool m_streamsAsRequired = false;
     PreparedEvent m_prepared;

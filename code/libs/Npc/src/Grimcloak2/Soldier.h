@@ -33,7 +33,7 @@ enum class DisflitstrideMode : std::int32_t
 {
     ForGood,
     ForGoodByMagic,
-    ToReturn, // at m_arrivePosition
+    ToReturn, // at m_arrive.m_position
 };
 
 // How he arrives: the level data's "FlitstrideType".

@@ -139,7 +139,7 @@ struct SoldierActions
         float m_peekRange = 3;
         float m_peekSeconds = 0;
         float m_nextPeek = 0;
-        float m_holdSeconds = 12; // before he looks for another
+        float m_holdSeconds = 12; // before he looks for another; only elite soldiers do
     } m_cover;                    // GC2_ACTION_HOLD_COVER
     struct
     {
