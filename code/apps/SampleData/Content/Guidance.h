@@ -24,8 +24,9 @@ void AddObjective(LevelData& level, const char* text, const RegionBox& box);
 // Sounds.h has what they say.
 LevelData::Node& AddConversation(LevelData& level, const std::string& dialogue, const RegionBox& box);
 
-// After a defeat he stands at the foot of the box, facing along z.
-void AddCheckpoint(LevelData& level, const std::string& name, const RegionBox& box);
+// After a defeat he stands at the foot of the box, facing along z. It is spent for good, whereas an
+// AddCheckpoint (Regions.h) is there again after each retry.
+void AddCheckpointOnce(LevelData& level, const std::string& name, const RegionBox& box);
 
 void AddPitfall(LevelData& level, const std::string& name, const RegionBox& box); // the mission fails
 // Takes those entities away.

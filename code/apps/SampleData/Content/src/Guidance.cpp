@@ -40,7 +40,7 @@ LevelData::Node& AddConversation(LevelData& level, const std::string& dialogue, 
         .Set("Timeout", 5.0f);
 }
 
-void AddCheckpoint(LevelData& level, const std::string& name, const RegionBox& box)
+void AddCheckpointOnce(LevelData& level, const std::string& name, const RegionBox& box)
 {
     AddCheckpoint(level, name, box.m_position, box.m_size).SetText("TriggerOnce", "true");
 }

@@ -72,7 +72,7 @@ void Castle::AddLessons()
     AddObjective(m_level, "CHP_8_M10A", Gatehouse.Between(4, 7));
     AddTip(m_level, "DEMO_CHP_1_M01_MH", Gatehouse.Between(0, 10));
     AddTip(m_level, "TIP_SPRINT", Gatehouse.Between(10, 19.5f));
-    AddCheckpoint(m_level, "StoreroomCheckpoint", Storeroom.Between(3.5f, 5));
+    AddCheckpointOnce(m_level, "StoreroomCheckpoint", Storeroom.Between(3.5f, 5));
     AddWayLight(WayOut, Storeroom.At(0, 17.4f)); // the next one lies behind a wall for whoever stands aside
     TeachCasting(m_level);
     AddRemoval(m_level, "CastingLearnt", Corridor.Between(0, Corridor.GetLength()),
