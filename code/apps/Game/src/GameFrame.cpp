@@ -42,7 +42,6 @@
 
 namespace
 {
-constexpr int ActionDebugStep = 135;
 
 bool s_slowFrames; // to see the game as a slow machine plays it
 
@@ -74,7 +73,7 @@ void Game::StepClock()
         WasteTime();
     if (g_game.m_state == GAME_DEBUG_STEP)
     {
-        const float milliseconds = std::fabs(Input::GetActionAxis(ActionDebugStep)) * 33.33333206176758f;
+        const float milliseconds = std::fabs(Input::GetActionAxis(ACTION_DEBUG_STEP)) * 33.33333206176758f;
         g_gameClock.Advance(static_cast<std::uint64_t>(milliseconds) * 1000);
     }
     else

@@ -36,7 +36,6 @@
 
 namespace
 {
-constexpr int ActionPause = 78;
 
 constexpr std::uint32_t SoundStateMenu = 0x47428A95;
 constexpr std::uint32_t SoundStatePlaying = 0xA88D2CFE;
@@ -167,7 +166,7 @@ void StateSelectMission(StatePhase phase)
 
 bool MayPause()
 {
-    return Input::IsActionPressed(ActionPause) &&
+    return Input::IsActionPressed(ACTION_PAUSE) &&
            !(MissionMgr::IsChallengeMode() && MissionMgr::IsMissionComplete()) &&
            !g_missionRequests.m_pending && PlayerMgr::GetFirstPlayer();
 }
@@ -392,7 +391,7 @@ void StateWaitForPlayer(StatePhase phase)
 
 void StateDebugStep(StatePhase phase)
 {
-    if (phase == STATE_UPDATE && Input::IsActionPressed(ActionPause))
+    if (phase == STATE_UPDATE && Input::IsActionPressed(ACTION_PAUSE))
         Game::SetState(GAME_PAUSE_MENU);
 }
 

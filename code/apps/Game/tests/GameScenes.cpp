@@ -10,7 +10,6 @@
 
 namespace
 {
-constexpr int ActionForward = 1;
 
 class GameScene : public SceneTest
 {
@@ -53,7 +52,7 @@ TEST_F(GameScene, PlaysASecondGameLikeTheFirst)
         EnterYard();
         Hold('W');
         EXPECT_EQ(GetMillisecondsPassingIn(60), 60000) << game;
-        EXPECT_EQ(Input::GetActionAxis(ActionForward), 1) << game;
+        EXPECT_EQ(Input::GetActionAxis(ACTION_FORWARD), 1) << game;
         numbers.push_back(rand());
         pictures.push_back(TakePicture(game));
         Leave();

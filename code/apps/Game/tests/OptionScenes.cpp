@@ -117,7 +117,6 @@ TEST_F(OptionScene, AKeyThatWorksTheMenuIsOnlyBound)
 
 TEST_F(OptionScene, AKeyIsReboundAndTextsShowIt)
 {
-    constexpr int ActionForward = 1;
     ChooseInTurn({ "Options", "Change keys", "Forward" });
     EXPECT_EQ(GetText("nKey3"), "> <");
     Back(); // ends the wait, not the page
@@ -135,7 +134,7 @@ TEST_F(OptionScene, AKeyIsReboundAndTextsShowIt)
     Enter();
     Hold('I');
     Step(2);
-    EXPECT_EQ(Input::GetActionAxis(ActionForward), 1);
+    EXPECT_EQ(Input::GetActionAxis(ACTION_FORWARD), 1);
     Release('I');
 
     Pause();

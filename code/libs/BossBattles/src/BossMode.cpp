@@ -11,8 +11,6 @@
 
 namespace
 {
-constexpr int PromptAction = 1;
-constexpr int OtherPromptAction = 2;
 constexpr float AfterPromptBlend = 1.5f;
 }
 
@@ -52,8 +50,8 @@ void BossPrompt::Update()
     else
     {
         m_blendTime = 0; // what starts the clock under the prompt is stopped at once
-        if (Input::GetActionAxis(PromptAction) == 0 &&
-            !(m_acceptEither && Input::GetActionAxis(OtherPromptAction) != 0))
+        if (Input::GetActionAxis(ACTION_FORWARD) == 0 &&
+            !(m_acceptEither && Input::GetActionAxis(ACTION_RIGHT) != 0))
             return;
         End(AfterPromptBlend);
         m_answered = true;

@@ -17,10 +17,9 @@ bool g_qteActive;
 
 namespace
 {
-constexpr int ButtonActions[] = { 177, 178, 179, 180, 181 };
+constexpr int ButtonActions[] = { ACTION_QTE_1, ACTION_QTE_2, ACTION_QTE_3, ACTION_QTE_4, ACTION_QTE_5 };
 constexpr int TwoButtonsKind = 4;
-constexpr int TurnActions[] = { 182, 183 };
-constexpr int OtherAction = 194;
+constexpr int TurnActions[] = { ACTION_QTE_FIRST_TURN, ACTION_QTE_SECOND_TURN };
 
 QTEState s_events[QTEManager::MaxEvents];
 
@@ -37,7 +36,7 @@ int GetExpectedAction(const QTEState& event)
     if (kind == TwoButtonsKind)
         return TurnActions[event.m_isSecondTurn];
     if (kind < 0 || kind > std::ssize(ButtonActions))
-        return OtherAction;
+        return ACTION_QTE_OTHER;
     return ButtonActions[kind < TwoButtonsKind ? kind : kind - 1];
 }
 

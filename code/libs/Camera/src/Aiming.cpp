@@ -18,7 +18,6 @@ Aiming g_aiming;
 
 namespace
 {
-constexpr int ActionToggleAimAtTop = 42;
 constexpr float DefaultRange = 1000;
 constexpr float NearestHitSquared = 0.000797f;
 
@@ -125,7 +124,7 @@ void Aiming::UpdateLockOn(const Player& player, const Matrix44& view, int cell, 
         if (const GDBHandle candidate = FindTargetInCone(cone); candidate.m_id != m_lockOn.m_target.m_id)
             m_lockOn = { .m_target = candidate };
     }
-    if (Input::IsActionPressed(ActionToggleAimAtTop))
+    if (Input::IsActionPressed(ACTION_TOGGLE_AIM_AT_TOP))
         m_lockOn.m_aimsAtTop = !m_lockOn.m_aimsAtTop;
     if (!FollowTarget(m_lockOn, player.GetPosition(), range))
         m_lockOn = {};

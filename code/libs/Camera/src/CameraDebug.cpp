@@ -22,7 +22,6 @@ CameraSwitches g_cameraSwitches;
 
 namespace
 {
-constexpr int ActionToggleOverlays = 169;
 
 constexpr std::uint32_t White = 0xFFFFFFFF;
 constexpr std::uint32_t Red = 0xFFFF0000;
@@ -187,7 +186,7 @@ void DrawCameraOverlays(CameraList& cameras, const CameraContext* active)
 
 void PollOverlayKey()
 {
-    if (Input::IsActionPressed(ActionToggleOverlays))
+    if (Input::IsActionPressed(ACTION_TOGGLE_OVERLAYS))
         g_cameraSwitches.m_hideOverlays = !g_cameraSwitches.m_hideOverlays;
 }
 

@@ -22,8 +22,6 @@ struct LookInput
 
     static LookInput Read()
     {
-        constexpr int ActionLookX = 73;
-        constexpr int ActionLookY = 74;
-        return { Input::GetActionAxis(ActionLookX), ApplyInvertLook(Input::GetActionAxis(ActionLookY)) };
+        return { Input::GetActionAxis(ACTION_VIEW_X), ApplyInvertLook(Input::GetActionAxis(ACTION_VIEW_Y)) };
     }
 };

@@ -40,7 +40,6 @@ using InputDeviceTest = GfxDeviceTest;
 
 TEST_F(InputDeviceTest, KeysAndMouseReachTheActions)
 {
-    constexpr int Forward = 1, Turn = 73, Cast = 11;
     SetForegroundWindow(Gfx::GetWindow());
     Input::InitKeyboard(Gfx::GetWindow());
     Input::InitMouse(Gfx::GetWindow());
@@ -49,24 +48,24 @@ TEST_F(InputDeviceTest, KeysAndMouseReachTheActions)
     Await([] { return Input::IsMouseAvailable(); });
 
     PressKey('W', true);
-    EXPECT_TRUE(Await([] { return Input::GetActionAxis(Forward) == 1; }));
+    EXPECT_TRUE(Await([] { return Input::GetActionAxis(ACTION_FORWARD) == 1; }));
     PressKey('W', false);
-    EXPECT_TRUE(Await([] { return Input::GetActionAxis(Forward) == 0; }));
+    EXPECT_TRUE(Await([] { return Input::GetActionAxis(ACTION_FORWARD) == 0; }));
     MoveMouse(-20, MOUSEEVENTF_MOVE);
-    EXPECT_TRUE(Await([] { return Input::GetActionAxis(Turn) < 0; }));
+    EXPECT_TRUE(Await([] { return Input::GetActionAxis(ACTION_VIEW_X) < 0; }));
     MoveMouse(0, MOUSEEVENTF_LEFTDOWN);
-    EXPECT_TRUE(Await([] { return Input::IsActionPressed(Cast); }));
+    EXPECT_TRUE(Await([] { return Input::IsActionPressed(ACTION_CAST); }));
     MoveMouse(0, MOUSEEVENTF_LEFTUP);
-    EXPECT_TRUE(Await([] { return !Input::IsActionPressed(Cast); }));
+    EXPECT_TRUE(Await([] { return !Input::IsActionPressed(ACTION_CAST); }));
 
     // Down and up between two frames.
     PressKey('W', true);
     PressKey('W', false);
-    EXPECT_TRUE(Await([] { return Input::GetActionAxis(Forward) == 1; }));
-    EXPECT_TRUE(Await([] { return Input::GetActionAxis(Forward) == 0; }));
+    EXPECT_TRUE(Await([] { return Input::GetActionAxis(ACTION_FORWARD) == 1; }));
+    EXPECT_TRUE(Await([] { return Input::GetActionAxis(ACTION_FORWARD) == 0; }));
     MoveMouse(0, MOUSEEVENTF_LEFTDOWN);
     MoveMouse(0, MOUSEEVENTF_LEFTUP);
-    EXPECT_TRUE(Await([] { return Input::IsActionPressed(Cast); }));
+    EXPECT_TRUE(Await([] { return Input::IsActionPressed(ACTION_CAST); }));
 
     // The window must not close for good here: its message is caught before it gets there.
     PressKey(VK_MENU, true);

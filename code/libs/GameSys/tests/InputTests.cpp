@@ -48,11 +48,11 @@ protected:
 
 TEST_F(InputTest, ActionsAnswerByModeAndContext)
 {
-    constexpr int Jump = 32, Hold = 33, Release = 4, Accept = 96, SkipVideo = 172;
+    constexpr InputAction Release{ 4 }; // of the key that the others are pressed with
     const auto answers = [&]
     {
         std::string text;
-        for (int action : { Jump, Hold, Release, Accept })
+        for (int action : { ACTION_USE, ACTION_SPRINT, Release, ACTION_MENU_ACCEPT })
             text += Input::IsActionPressed(action) ? '1' : '0';
         return text;
     };
@@ -74,7 +74,7 @@ TEST_F(InputTest, ActionsAnswerByModeAndContext)
     {
         Input::SetContext(context);
         Press({ VK_ESCAPE });
-        EXPECT_TRUE(Input::IsActionPressed(SkipVideo));
+        EXPECT_TRUE(Input::IsActionPressed(ACTION_SKIP_VIDEO));
         Press({});
     }
 
@@ -86,40 +86,39 @@ TEST_F(InputTest, ActionsAnswerByModeAndContext)
     EXPECT_EQ(answers(), "0000");
     EXPECT_FALSE(Input::WasKeyReleased(VK_SPACE));
 
-    for (int action : { -1, 0, 194, 1000, 256 + Hold })
+    for (int action : { -1, 0, 194, 1000, 256 + ACTION_SPRINT })
         EXPECT_FALSE(Input::IsActionPressed(action));
 }
 
 TEST_F(InputTest, AxesComeFromTheDeviceUsedLast)
 {
-    constexpr int Forward = 1, Aim = 10;
     Press({ 'W' });
-    EXPECT_EQ(Input::GetActionAxis(Forward), 1);
+    EXPECT_EQ(Input::GetActionAxis(ACTION_FORWARD), 1);
     Press({ 'W', 'S' });
-    EXPECT_EQ(Input::GetActionAxis(Forward), -1);
+    EXPECT_EQ(Input::GetActionAxis(ACTION_FORWARD), -1);
 
     MovePad(0).sThumbLY = 9000; // inside the dead zone
-    EXPECT_EQ(Input::GetActionAxis(Forward), -1);
+    EXPECT_EQ(Input::GetActionAxis(ACTION_FORWARD), -1);
     EXPECT_EQ(Input::GetLastDevice(), InputDevice::KeyboardAndMouse);
     MovePad(0).sThumbLY = 32767;
-    EXPECT_EQ(Input::GetActionAxis(Forward), 1);
+    EXPECT_EQ(Input::GetActionAxis(ACTION_FORWARD), 1);
     EXPECT_EQ(Input::GetLastDevice(), InputDevice::Pad);
     MovePad(0).bLeftTrigger = 128;
-    EXPECT_NEAR(Input::GetActionAxis(Aim), (0.5f - 0.3f) / 0.7f, 0.01f);
-    EXPECT_EQ(Input::GetActionAxis(Forward), -1); // the stick rests, so the keys count again
+    EXPECT_NEAR(Input::GetActionAxis(ACTION_AIM), (0.5f - 0.3f) / 0.7f, 0.01f);
+    EXPECT_EQ(Input::GetActionAxis(ACTION_FORWARD), -1); // the stick rests, so the keys count again
     EXPECT_EQ(Input::GetLastDevice(), InputDevice::KeyboardAndMouse);
 
     MovePad(0).wButtons = XINPUT_GAMEPAD_RIGHT_SHOULDER;
-    EXPECT_TRUE(Input::IsActionPressed(31));
+    EXPECT_TRUE(Input::IsActionPressed(ACTION_DASH));
     EXPECT_EQ(Input::GetLastDevice(), InputDevice::Pad);
     g_inputState.m_pads[CURRENT_FRAME][0].m_connected = false;
-    EXPECT_FALSE(Input::IsActionPressed(31));
+    EXPECT_FALSE(Input::IsActionPressed(ACTION_DASH));
 
     PressMouse({});
     g_inputState.m_mouse[CURRENT_FRAME].m_mouse.lX = -3;
-    EXPECT_FLOAT_EQ(Input::GetActionAxis(73), -0.15f);
+    EXPECT_FLOAT_EQ(Input::GetActionAxis(ACTION_VIEW_X), -0.15f);
     PressMouse({ 1 });
-    EXPECT_TRUE(Input::IsActionPressed(Aim));
+    EXPECT_TRUE(Input::IsActionPressed(ACTION_AIM));
 }
 
 TEST_F(InputTest, CapturedKeysChangePlaces)
@@ -155,9 +154,9 @@ TEST_F(InputTest, CapturedKeysChangePlaces)
     EXPECT_STREQ(Input::CaptureKeyForSlot(Row), "KEY_SPACE");
     EXPECT_STREQ(Input::GetMenuRowName(OtherRow), "KEY_LCTRL");
     EXPECT_EQ(s_tokens["[PC_KEY4]"], "KEY_SPACE");
-    EXPECT_TRUE(Input::IsActionPressed(31));
+    EXPECT_TRUE(Input::IsActionPressed(ACTION_DASH));
     Press({ VK_LCONTROL });
-    for (int follower : { 32, 33 })
+    for (int follower : { ACTION_USE, ACTION_SPRINT })
         EXPECT_TRUE(Input::IsActionPressed(follower));
 
     Press({});

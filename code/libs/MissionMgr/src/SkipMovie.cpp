@@ -8,7 +8,6 @@
 
 namespace
 {
-constexpr int ActionSkipVideo = 172;
 constexpr char SkipScreen[] = "ScreenSkipMovie";
 constexpr int SkipScreenPriority = 10;
 
@@ -48,7 +47,7 @@ void MissionMgr::UpdateSkipMovie()
 {
     if (s_skipState == SKIP_OFFERED && !VideoPlayer::IsPlaying())
         WithdrawOffer();
-    if (s_skipState == SKIP_OFFERED && Input::IsActionPressed(ActionSkipVideo))
+    if (s_skipState == SKIP_OFFERED && Input::IsActionPressed(ACTION_SKIP_VIDEO))
     {
         s_skipState = SKIP_ASKED;
         ForgetIntroScreen();

@@ -10,21 +10,6 @@
 
 namespace
 {
-enum Action
-{
-    ACTION_FORWARD = 1,
-    ACTION_RIGHT = 2,
-    ACTION_AIM = 10,
-    ACTION_CAST = 11,
-    ACTION_CAST_HELD = 12,
-    ACTION_SHIELD = 14,
-    ACTION_DASH = 31,
-    ACTION_USE = 32,
-    ACTION_SPRINT = 33,
-    ACTION_LOOK = 66,
-    ACTION_RECALL_OBJECTIVE = 67,
-};
-
 bool TakesOrders(const Hero& hero)
 {
     return !hero.m_cinematicLock && !hero.m_restarting && !hero.m_dead && hero.m_health > 0 &&

@@ -78,9 +78,8 @@ void SwitchDepthOfField(const EventRecord&)
 
 void CastSpell(const EventRecord& event)
 {
-    constexpr int CastActions[] = { 11, 12 };
     constexpr float Range = 100;
-    if (event.m_flag && !Input::IsActionPressed(CastActions[0]) && !Input::IsActionPressed(CastActions[1]))
+    if (event.m_flag && !Input::IsActionPressed(ACTION_CAST) && !Input::IsActionPressed(ACTION_CAST_HELD))
         return;
     if (Player* const player = PlayerMgr::GetCurrentPlayer())
         player->CastSpellAtPoint(player->m_worldMatrix.GetTranslation() + player->m_facing * Range,

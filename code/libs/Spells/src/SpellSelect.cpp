@@ -18,21 +18,15 @@ constexpr char RadialScreen[] = "ScreenSpellSelectRadial";
 constexpr int ScreenPriority = 10;
 constexpr std::int64_t BriefMilliseconds = 1500;
 
-constexpr int ActionRadial = 16;
-constexpr int ActionPadRadial = 41;
-constexpr int ActionWheel = 38;
-constexpr int ActionPrevious = 39;
-constexpr int ActionNext = 40;
-
 constexpr struct
 {
     int m_action;
     SpellType m_type;
     const char* m_pVariable; // of the screens
 } Keys[] = {
-    { 22, SPELL_TORPEX, "HasTorpex" },     { 23, SPELL_SAXIFEX, "HasSaxifex" },
-    { 24, SPELL_DISARMIS, "HasDisarmis" }, { 25, SPELL_IGNIVEX, "HasIgnivex" },
-    { 26, SPELL_DOLORIX, "HasDolorix" },   { 27, SPELL_TARDIVIA, "HasTardivia" },
+    { ACTION_SPELL_1, SPELL_TORPEX, "HasTorpex" },     { ACTION_SPELL_2, SPELL_SAXIFEX, "HasSaxifex" },
+    { ACTION_SPELL_3, SPELL_DISARMIS, "HasDisarmis" }, { ACTION_SPELL_4, SPELL_IGNIVEX, "HasIgnivex" },
+    { ACTION_SPELL_5, SPELL_DOLORIX, "HasDolorix" },   { ACTION_SPELL_6, SPELL_TARDIVIA, "HasTardivia" },
 };
 
 // Each goes back and forth between two spells.
@@ -42,9 +36,9 @@ constexpr struct
     SpellType m_first;
     SpellType m_second;
 } PadButtons[] = {
-    { 19, SPELL_TORPEX, SPELL_SAXIFEX },
-    { 20, SPELL_DISARMIS, SPELL_IGNIVEX },
-    { 21, SPELL_DOLORIX, SPELL_TARDIVIA },
+    { ACTION_SPELL_PAIR_1, SPELL_TORPEX, SPELL_SAXIFEX },
+    { ACTION_SPELL_PAIR_2, SPELL_DISARMIS, SPELL_IGNIVEX },
+    { ACTION_SPELL_PAIR_3, SPELL_DOLORIX, SPELL_TARDIVIA },
 };
 
 std::optional<std::int64_t> s_briefUntil; // in real time, while that screen is shown
@@ -71,10 +65,10 @@ SpellType ReadWish(const SpellLoadout& loadout, SpellType current)
             return current != button.m_first && loadout.HasSpell(button.m_first) ? button.m_first
                                                                                  : button.m_second;
 
-    const float wheel = Input::GetActionAxis(ActionWheel);
-    if (wheel > 0 || Input::IsActionPressed(ActionPrevious))
+    const float wheel = Input::GetActionAxis(ACTION_SPELL_WHEEL);
+    if (wheel > 0 || Input::IsActionPressed(ACTION_PREVIOUS_SPELL))
         return GetNeighbour(loadout, current, -1);
-    if (wheel < 0 || Input::IsActionPressed(ActionNext))
+    if (wheel < 0 || Input::IsActionPressed(ACTION_NEXT_SPELL))
         return GetNeighbour(loadout, current, 1);
     return SPELL_NONE;
 }
@@ -110,7 +104,8 @@ void ShowRadial(const SpellLoadout& loadout, SpellType choice)
 
 bool WasRadialToggled()
 {
-    const bool isPressed = Input::IsActionPressed(ActionRadial) || Input::IsActionPressed(ActionPadRadial);
+    const bool isPressed =
+        Input::IsActionPressed(ACTION_SPELL_MENU) || Input::IsActionPressed(ACTION_PAD_SPELL_MENU);
     return !std::exchange(s_wasRadialPressed, isPressed) && isPressed;
 }
 }

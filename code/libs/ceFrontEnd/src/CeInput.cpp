@@ -25,30 +25,30 @@ struct StickAxes
     int m_up; // actions
     int m_right;
 };
-constexpr StickAxes LeftStick = { 100, 101 };
-constexpr StickAxes RightStick = { 102, 103 };
+constexpr StickAxes LeftStick = { ACTION_MENU_LEFT_STICK_Y, ACTION_MENU_LEFT_STICK_X };
+constexpr StickAxes RightStick = { ACTION_MENU_RIGHT_STICK_Y, ACTION_MENU_RIGHT_STICK_X };
 
 constexpr struct
 {
     CeInputCode m_code;
     int m_action;
 } ActionCodes[] = {
-    { CE_INPUT_UP, 92 },
-    { CE_INPUT_DOWN, 93 },
-    { CE_INPUT_LEFT, 94 },
-    { CE_INPUT_RIGHT, 95 },
-    { CE_INPUT_HOLD_UP, 104 },
-    { CE_INPUT_HOLD_DOWN, 105 },
-    { CE_INPUT_HOLD_LEFT, 106 },
-    { CE_INPUT_HOLD_RIGHT, 107 },
-    { CE_INPUT_ACCEPT, 96 },
-    { CE_INPUT_PAD_Y, 111 },
-    { CE_INPUT_PAD_X, 112 },
-    { CE_INPUT_BACK, 98 },
-    { CE_INPUT_START, 91 },
-    { CE_INPUT_HOLD_ACCEPT, 108 },
-    { CE_INPUT_LEFT_SHOULDER, 113 },
-    { CE_INPUT_RIGHT_SHOULDER, 114 },
+    { CE_INPUT_UP, ACTION_MENU_UP },
+    { CE_INPUT_DOWN, ACTION_MENU_DOWN },
+    { CE_INPUT_LEFT, ACTION_MENU_LEFT },
+    { CE_INPUT_RIGHT, ACTION_MENU_RIGHT },
+    { CE_INPUT_HOLD_UP, ACTION_MENU_HOLD_UP },
+    { CE_INPUT_HOLD_DOWN, ACTION_MENU_HOLD_DOWN },
+    { CE_INPUT_HOLD_LEFT, ACTION_MENU_HOLD_LEFT },
+    { CE_INPUT_HOLD_RIGHT, ACTION_MENU_HOLD_RIGHT },
+    { CE_INPUT_ACCEPT, ACTION_MENU_ACCEPT },
+    { CE_INPUT_PAD_Y, ACTION_MENU_PAD_Y },
+    { CE_INPUT_PAD_X, ACTION_MENU_PAD_X },
+    { CE_INPUT_BACK, ACTION_MENU_BACK },
+    { CE_INPUT_START, ACTION_MENU_START },
+    { CE_INPUT_HOLD_ACCEPT, ACTION_MENU_HOLD_ACCEPT },
+    { CE_INPUT_LEFT_SHOULDER, ACTION_MENU_LEFT_SHOULDER },
+    { CE_INPUT_RIGHT_SHOULDER, ACTION_MENU_RIGHT_SHOULDER },
 };
 
 // Its buttons and movies may have been unloaded since: they are only compared.

@@ -16,12 +16,6 @@ constexpr int GroupCount = 4;
 constexpr int GroupSize = 5;
 constexpr float TurnSeconds = 0.35f;
 
-enum Action
-{
-    ACTION_PAGE_LEFT = 87,
-    ACTION_PAGE_RIGHT = 88,
-};
-
 CeScreen* s_pScreen;
 float s_busyUntil;
 

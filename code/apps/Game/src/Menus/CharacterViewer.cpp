@@ -43,14 +43,6 @@ constexpr const char* LockedVillains[CharacterCount] = {
     "CHA_VIL_6_LOCKED", "CHA_VIL_7_LOCKED", "CHA_VIL_8_LOCKED", "CHA_VIL_9_LOCKED", "CHA_VIL_10_LOCKED",
 };
 
-enum Action
-{
-    ACTION_SWITCH_SIDES = 89,
-    ACTION_TURN = 108,
-    AXIS_TURN = 125,
-    AXIS_TILT = 126,
-};
-
 bool s_showsAllies = true;
 int s_selected = -1;
 bool s_isBlack;
@@ -150,12 +142,12 @@ void Turn()
     const float step = g_realTimeClock.m_stepSeconds * 0.5f;
     if (CePlayingMovie* character = FindPlaying(s_character))
     {
-        const float time = character->m_time - step * Input::GetActionAxis(AXIS_TURN);
+        const float time = character->m_time - step * Input::GetActionAxis(ACTION_MENU_MOUSE_X);
         character->m_time = time - std::floor(time);
     }
     if (CePlayingMovie* turnTable = FindPlaying(s_turnTable))
-        turnTable->m_time =
-            std::clamp(turnTable->m_time - step * 2 * Input::GetActionAxis(AXIS_TILT), 0.0f, 0.999f);
+        turnTable->m_time = std::clamp(
+            turnTable->m_time - step * 2 * Input::GetActionAxis(ACTION_MENU_MOUSE_Y), 0.0f, 0.999f);
 }
 
 void Update(ItemList* list, int row)
@@ -175,7 +167,7 @@ void Update(ItemList* list, int row)
     }
     bool isTracked = false;
     if (CeFrontEndMgr::GetScreenBool(list->GetScreen(), "ButtonTracked", &isTracked) && isTracked &&
-        Input::IsActionPressed(ACTION_TURN))
+        Input::IsActionPressed(ACTION_MENU_HOLD_ACCEPT))
         Turn();
 }
 

@@ -10,13 +10,6 @@
 
 namespace
 {
-enum Action
-{
-    ACTION_CLICK = 97,
-    AXIS_MOUSE_X = 125,
-    AXIS_MOUSE_Y = 126,
-};
-
 // From 0 to 1, over the window.
 struct Place
 {
@@ -36,7 +29,7 @@ bool IsWanted()
     if (!s_isAllowed || Input::GetContext() != INPUT_CONTEXT_MENU || !CeFrontEndMgr::FindTopInputScreen())
         return false;
     // Elsewhere only its buttons make the mouse the device in use; here nobody would click without a pointer.
-    if (Input::GetActionAxis(AXIS_MOUSE_X) != 0 || Input::GetActionAxis(AXIS_MOUSE_Y) != 0)
+    if (Input::GetActionAxis(ACTION_MENU_MOUSE_X) != 0 || Input::GetActionAxis(ACTION_MENU_MOUSE_Y) != 0)
         Input::SetLastDevice(InputDevice::KeyboardAndMouse);
     return Input::GetLastDevice() == InputDevice::KeyboardAndMouse;
 }
@@ -59,7 +52,7 @@ void FrontEndPointer::Allow(bool allowed)
 
 void FrontEndPointer::Update()
 {
-    const bool clicked = Input::IsActionPressed(ACTION_CLICK);
+    const bool clicked = Input::IsActionPressed(ACTION_MENU_CLICK);
     if (!IsWanted())
         return CeFrontEndMgr::CloseScreen(std::exchange(s_pScreen, nullptr));
     if (!s_pScreen)

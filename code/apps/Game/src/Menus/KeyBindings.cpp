@@ -12,7 +12,6 @@
 
 namespace
 {
-constexpr int ActionBack = 98;
 
 CeScreen* s_pCapturing;
 int s_row;         // from 1 on
@@ -74,6 +73,6 @@ void KeyBindings::Update()
         s_pCapturing = nullptr;
     if (!s_pCapturing || std::exchange(s_skipsFrame, false))
         return;
-    if (Input::CaptureKeyForSlot(s_row - 1) || Input::IsActionPressed(ActionBack))
+    if (Input::CaptureKeyForSlot(s_row - 1) || Input::IsActionPressed(ACTION_MENU_BACK))
         EndCapture();
 }

@@ -22,8 +22,6 @@
 
 namespace
 {
-constexpr int ForwardAction = 1;
-constexpr int RightAction = 2;
 
 constexpr float IntroSeconds = 5;
 constexpr float LeadInSeconds = 3;
@@ -449,9 +447,9 @@ void BehaviourBossWandDuel::UpdateFight(Player& hero)
 
 void BehaviourBossWandDuel::PushByHero(const Player& hero, const WandDuelRound& round)
 {
-    const Vec3 stick =
-        m_pendingLoss > 0 ? PushOfLoss
-                          : Vec3{ Input::GetActionAxis(RightAction), Input::GetActionAxis(ForwardAction), 0 };
+    const Vec3 stick = m_pendingLoss > 0 ? PushOfLoss
+                                         : Vec3{ Input::GetActionAxis(ACTION_RIGHT),
+                                                 Input::GetActionAxis(ACTION_FORWARD), 0 };
     Vec3 push = hero.m_worldMatrix.GetRow(0) * stick.x + hero.m_worldMatrix.GetRow(1) * stick.y;
     push.z = 0;
 

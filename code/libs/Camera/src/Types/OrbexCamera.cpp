@@ -20,28 +20,6 @@
 
 namespace
 {
-enum Action
-{
-    ACTION_YAW = 146,
-    ACTION_PITCH,
-    ACTION_FORWARD,
-    ACTION_RIGHT,
-    ACTION_RESET,
-    ACTION_FASTER,
-    ACTION_SLOWER,
-    ACTION_UP,
-    ACTION_DOWN,
-    ACTION_MOVE_OFFSET,
-    ACTION_WIDEN,
-    ACTION_NARROW,
-    ACTION_FOCUS_NEARER,
-    ACTION_FOCUS_FARTHER,
-    ACTION_BLUR_FARTHER,
-    ACTION_BLUR_NEARER,
-    ACTION_SWITCH_MODE,
-    ACTION_PAUSE,
-};
-
 // In a second.
 constexpr float TurnSpeed = 2;
 constexpr float MoveSpeed = 5;
@@ -55,11 +33,11 @@ constexpr float BlurDepthFactor = 3;
 
 float GetSpeedFactor(float boost)
 {
-    return (1 + (boost - 1) * Input::GetActionAxis(ACTION_FASTER)) /
-           (1 + (boost - 1) * Input::GetActionAxis(ACTION_SLOWER));
+    return (1 + (boost - 1) * Input::GetActionAxis(ACTION_ORBEX_FASTER)) /
+           (1 + (boost - 1) * Input::GetActionAxis(ACTION_ORBEX_SLOWER));
 }
 
-float GetButtonAxis(Action more, Action less)
+float GetButtonAxis(InputAction more, InputAction less)
 {
     return Input::IsActionPressed(more) - Input::IsActionPressed(less);
 }
@@ -159,8 +137,9 @@ void OrbexCamera::PickTarget()
 
 void OrbexCamera::Turn(const Vec3& yawAxis, float rate)
 {
-    TurnAbout(&m_matrix, yawAxis, rate * Input::GetActionAxis(ACTION_YAW));
-    TurnAbout(&m_matrix, m_matrix.GetRow(0), rate * ApplyInvertLook(Input::GetActionAxis(ACTION_PITCH)));
+    TurnAbout(&m_matrix, yawAxis, rate * Input::GetActionAxis(ACTION_ORBEX_YAW));
+    TurnAbout(&m_matrix, m_matrix.GetRow(0),
+              rate * ApplyInvertLook(Input::GetActionAxis(ACTION_ORBEX_PITCH)));
 }
 
 void OrbexCamera::UpdateFree(float seconds)
@@ -168,8 +147,10 @@ void OrbexCamera::UpdateFree(float seconds)
     Turn(m_matrix.GetRow(1), TurnSpeed * seconds * GetSpeedFactor(TurnBoost) * GetLookSensitivity());
     m_matrix = MakeView(m_matrix.GetTranslation(), m_matrix.GetRow(2));
 
-    const float climb = Input::IsActionPressed(ACTION_DOWN) ? -1 : Input::IsActionPressed(ACTION_UP);
-    const Vec3 move = { Input::GetActionAxis(ACTION_RIGHT), climb, Input::GetActionAxis(ACTION_FORWARD) };
+    const float climb =
+        Input::IsActionPressed(ACTION_ORBEX_DOWN) ? -1 : Input::IsActionPressed(ACTION_ORBEX_UP);
+    const Vec3 move = { Input::GetActionAxis(ACTION_ORBEX_RIGHT), climb,
+                        Input::GetActionAxis(ACTION_ORBEX_FORWARD) };
     m_matrix.SetTranslation(
         m_matrix.TransformPoint(move * (MoveSpeed * seconds * GetSpeedFactor(MoveBoost))));
 }
@@ -178,10 +159,10 @@ void OrbexCamera::UpdateOrbit(float seconds)
 {
     const float step = seconds * GetSpeedFactor(MoveBoost);
     Turn(WorldUp, TurnSpeed * step);
-    const float forward = Input::GetActionAxis(ACTION_FORWARD);
-    m_settings.m_orbitOffset.y += GetButtonAxis(ACTION_UP, ACTION_DOWN) * step;
-    if (Input::IsActionPressed(ACTION_MOVE_OFFSET))
-        m_settings.m_orbitOffset += Vec3{ Input::GetActionAxis(ACTION_RIGHT), 0, forward } * step;
+    const float forward = Input::GetActionAxis(ACTION_ORBEX_FORWARD);
+    m_settings.m_orbitOffset.y += GetButtonAxis(ACTION_ORBEX_UP, ACTION_ORBEX_DOWN) * step;
+    if (Input::IsActionPressed(ACTION_ORBEX_MOVE_OFFSET))
+        m_settings.m_orbitOffset += Vec3{ Input::GetActionAxis(ACTION_ORBEX_RIGHT), 0, forward } * step;
     else
         m_settings.m_orbitDistance = std::max(m_settings.m_orbitDistance - forward * MoveSpeed * step, 0.0f);
 
@@ -197,21 +178,21 @@ void OrbexCamera::UpdateOrbit(float seconds)
 void OrbexCamera::HandleInput(float seconds)
 {
     PollOverlayKey();
-    if (Input::IsActionPressed(ACTION_SWITCH_MODE))
+    if (Input::IsActionPressed(ACTION_ORBEX_SWITCH_MODE))
         m_settings.m_orbiting = !m_settings.m_orbiting;
-    if (Input::IsActionPressed(ACTION_RESET))
+    if (Input::IsActionPressed(ACTION_ORBEX_RESET))
         m_settings = {};
-    if (Input::IsActionPressed(ACTION_PAUSE))
+    if (Input::IsActionPressed(ACTION_ORBEX_PAUSE))
     {
         m_debugPause = !m_debugPause;
         Game::DebugPause(m_debugPause);
     }
-    const float widening = GetButtonAxis(ACTION_WIDEN, ACTION_NARROW) * FovSpeed * seconds;
+    const float widening = GetButtonAxis(ACTION_ORBEX_WIDEN, ACTION_ORBEX_NARROW) * FovSpeed * seconds;
     m_settings.m_fov = std::clamp(m_settings.m_fov + widening, 1.0f, 179.0f);
 
     // Until one of these is pressed, the depth of field is the location's.
-    constexpr Action Focusing[] = { ACTION_FOCUS_NEARER, ACTION_FOCUS_FARTHER, ACTION_BLUR_FARTHER,
-                                    ACTION_BLUR_NEARER };
+    constexpr InputAction Focusing[] = { ACTION_ORBEX_FOCUS_NEARER, ACTION_ORBEX_FOCUS_FARTHER,
+                                         ACTION_ORBEX_BLUR_FARTHER, ACTION_ORBEX_BLUR_NEARER };
     if (std::ranges::any_of(Focusing, Input::IsActionPressed))
         ChangeDepthOfField(seconds);
 }
@@ -221,8 +202,9 @@ void OrbexCamera::ChangeDepthOfField(float seconds)
     float& focus = m_settings.m_focalDistance;
     float& blur = m_settings.m_blurMinDistance;
     const float step = FocusSpeed * seconds;
-    focus = std::max(focus + GetButtonAxis(ACTION_FOCUS_FARTHER, ACTION_FOCUS_NEARER) * step, 0.0f);
-    blur = std::max(blur + GetButtonAxis(ACTION_BLUR_FARTHER, ACTION_BLUR_NEARER) * step, 0.0f);
+    focus =
+        std::max(focus + GetButtonAxis(ACTION_ORBEX_FOCUS_FARTHER, ACTION_ORBEX_FOCUS_NEARER) * step, 0.0f);
+    blur = std::max(blur + GetButtonAxis(ACTION_ORBEX_BLUR_FARTHER, ACTION_ORBEX_BLUR_NEARER) * step, 0.0f);
 
     GfxDOFSettings& depthOfField = RenderMgr::GetSettings().m_dof;
     if (blur != 0)

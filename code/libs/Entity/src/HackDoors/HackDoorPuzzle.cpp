@@ -17,9 +17,6 @@ namespace
 using Ring = HackDoorPuzzle::Ring;
 
 // Of the second pad.
-constexpr int ActionStickX = 186;
-constexpr int ActionStickY = 187;
-constexpr int ActionConfirm = 189;
 
 constexpr float FullTurn = 360;
 constexpr float Tolerance = 5;
@@ -86,8 +83,8 @@ void Show(Ring& ring)
 
 void TurnWithStick(Ring& ring)
 {
-    const float x = Input::GetActionAxis(ActionStickX);
-    const float y = Input::GetActionAxis(ActionStickY);
+    const float x = Input::GetActionAxis(ACTION_PUZZLE_X);
+    const float y = Input::GetActionAxis(ACTION_PUZZLE_Y);
     const float fromUp = std::acos(std::clamp(y, -1.0f, 1.0f)) * RadiansToDegrees;
     const float angle = x < 0 ? FullTurn - fromUp : fromUp;
     PlaceDebugText(150, 150);
@@ -127,7 +124,7 @@ void Update(void* owner)
     Ring& ring = *puzzle.m_pActiveRing;
     TurnWithStick(ring);
     if (std::fabs(ring.GetAngle() - HackDoorPuzzle::SolvedAngle) >= Tolerance ||
-        !Input::IsActionPressed(ActionConfirm))
+        !Input::IsActionPressed(ACTION_PUZZLE_CONFIRM))
         return;
     ring.m_target = ring.m_current = HackDoorPuzzle::SolvedAngle;
     ring.m_offset = 0;

@@ -25,10 +25,6 @@ constexpr char ArtFolder[] = "x:\\data\\export\\art";
 constexpr char OffsetKeyword[] = "time_offset";
 
 // The game binds no control to these: whoever needs the tool adds them to the bindings.
-constexpr int ActionTrigger = 164;
-constexpr int ActionSave = 165;
-constexpr int ActionLater = 166;
-constexpr int ActionEarlier = 167;
 
 // The animators' names have a hyphen before the take, where those of the sounds have an underscore.
 std::string AsSoundName(std::string name)
@@ -113,7 +109,7 @@ void Update(void* owner)
 {
     FacsSyncEditor& editor = *static_cast<FacsSyncEditor*>(owner);
     DrawStatus(editor);
-    if (Input::IsActionPressed(ActionTrigger))
+    if (Input::IsActionPressed(ACTION_FACS_TRIGGER))
         editor.Trigger();
     if (editor.m_soundStarted && !editor.m_animationStarted && *editor.m_animation)
     {
@@ -122,11 +118,11 @@ void Update(void* owner)
             editor.m_head.m_pAnimObj->PlayFacsAnim(editor.m_animation, false, 0);
         editor.m_animationStarted = true;
     }
-    if (Input::IsActionPressed(ActionSave))
+    if (Input::IsActionPressed(ACTION_FACS_SAVE))
         editor.Save();
-    if (Input::IsActionPressed(ActionLater))
+    if (Input::IsActionPressed(ACTION_FACS_LATER))
         editor.ChangeOffset(FacsSyncEditor::OffsetStep);
-    else if (Input::IsActionPressed(ActionEarlier))
+    else if (Input::IsActionPressed(ACTION_FACS_EARLIER))
         editor.ChangeOffset(-FacsSyncEditor::OffsetStep);
 }
 

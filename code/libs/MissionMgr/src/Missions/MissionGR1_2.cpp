@@ -192,14 +192,13 @@ void BeginShieldLesson()
 
 bool IsShieldLessonOver()
 {
-    constexpr int ShieldAction = 14;
     ScriptStep& step = s_mission.m_step;
     if (HasMovieFinished("M01_STING_D_Aegisca"))
     {
         KillEntities({ "M01_REG_D_DolorixTarget" });
         SetHeroBias(1.5f);
     }
-    if (!step.Has(SHIELD_USED) && Input::IsActionPressed(ShieldAction))
+    if (!step.Has(SHIELD_USED) && Input::IsActionPressed(ACTION_SHIELD))
         step.Once(SHIELD_USED);
     const bool isWon = IsSpawnerFinished(ShieldLesson);
     if (isWon && step.Has(SHIELD_USED) && step.Once(SHIELD_PRAISED))
