@@ -101,6 +101,7 @@ struct LiveSpell
     bool m_inAir = false;  // a thrown thing has burst high above the ground
 
     // The rest is the spells' own.
+    Matrix44 m_hand = MatrixIdentity; // where it glows while it is held
     Vec3 m_casterPosition = {};
     Vec3 m_targetPoint = {};
     Vec3 m_carrierVelocity = {};

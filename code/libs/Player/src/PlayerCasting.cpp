@@ -70,6 +70,13 @@ bool IsWayFree(const Vec3& start, const Vec3& target)
                                                   TRIANGLE_NO_SHOTS);
 }
 
+bool IsOnFriend()
+{
+    const GDBHandle aimed = CameraMgr::GetAimedEntity();
+    TargetCategory side;
+    return TargetMgr::GetTargetCategory(&aimed, &side) && side == TargetCategory::Good;
+}
+
 // Does the reticule rest on what he hides behind? A spell that bursts there would throw him down.
 bool IsOnOwnCover(const Hero& hero, const Vec3& target)
 {
@@ -133,11 +140,13 @@ bool PlayerCasting::FacesView(const Hero& hero) const
 }
 
 // From his hand to what the reticule is on. Where the view passes over what his hand cannot reach over, from
-// beside his head, along the view.
+// beside his head, along the view; so too on a friend, whom the spell passes on its way to what is behind
+// him.
 PlayerCasting::Shot PlayerCasting::GetShot(const Hero& hero) const
 {
     constexpr float Nearest = 0.1f;
-    Vec3 start = GetHand(hero);
+    const Vec3 hand = GetHand(hero);
+    Vec3 start = hand;
     const Matrix44* const view = CameraMgr::GetActiveCameraMatrix();
     const Vec3* const aimPoint = m_isAimedForHim ? &m_givenTarget : CameraMgr::GetActiveCameraAimPoint();
     const Vec3 ahead = m_isAimedForHim ? m_givenDirection : view ? view->GetRow(2) : hero.GetForward();
@@ -157,12 +166,15 @@ PlayerCasting::Shot PlayerCasting::GetShot(const Hero& hero) const
             beside.y = std::max(beside.y, hero.GetPointAbove(HeadHeight).y);
             target = beside + Flattened(ahead).Normalized() * FarAhead;
         }
-        if (isAhead(beside) && !(isAhead(start) && IsWayFree(start, target)))
+        if (isAhead(beside) && (IsOnFriend() || !isAhead(start) || !IsWayFree(start, target)))
             start = beside;
     }
 
-    Shot shot = { MatrixIdentity, (isAhead(start) ? target - start : ahead).Normalized(), target };
+    Shot shot = { MatrixIdentity, MatrixIdentity, (isAhead(start) ? target - start : ahead).Normalized(),
+                  target };
     MatrixFromForward(&shot.m_launch, shot.m_direction);
+    shot.m_hand = shot.m_launch;
+    shot.m_hand.SetTranslation(hand);
     shot.m_launch.SetTranslation(start);
     return shot;
 }

@@ -14,16 +14,17 @@ struct PlayerCasting
         Shield,
     };
 
-    // Where a spell starts, and what it is aimed at.
+    // Where a spell is held and where it starts, and what it is aimed at.
     struct Shot
     {
+        Matrix44 m_hand;
         Matrix44 m_launch;
         Vec3 m_direction;
         Vec3 m_target;
 
         SpellAim GetAim(const Player& caster) const
         {
-            return { &caster.m_worldMatrix, &m_launch, &m_direction, &m_target };
+            return { &caster.m_worldMatrix, &m_launch, &m_direction, &m_target, &m_hand };
         }
     };
 

@@ -1,4 +1,5 @@
 #include "Camera/CameraMgr.h"
+#include "Entity/GameEffect.h"
 #include "Entity/Locator.h"
 #include "Entity/Turret.h"
 #include "Player/PlayerStats.h"
@@ -209,6 +210,40 @@ TEST_F(HeroCastScene, FromBehindALowWallHeHitsWhatTheReticuleIsOn)
         EXPECT_LT(Distance(cross, c.m_point), 0.5f);
         EXPECT_LT(Distance(CastOnce(), cross), 0.2f);
     }
+}
+
+TEST_F(HeroCastScene, ThroughAFriendHeHitsWhatIsBehindHimInTheView)
+{
+    Enter(m_yard);
+    Hold(MouseButton::Right);
+    const Fighter& companion = Fighter::Spawn({ 0.4f, 0, 2.5f }, TargetCategory::Good);
+    LookAt(companion.GetHead());
+    ASSERT_EQ(CameraMgr::GetAimedEntity().m_id, companion.m_handle.m_id);
+    Click(MouseButton::Left);
+    const std::optional<HitMessage> hit = AwaitHit();
+    ASSERT_TRUE(hit);
+    const Matrix44& view = *CameraMgr::GetActiveCameraMatrix();
+    EXPECT_LT((hit->m_point - view.GetTranslation()).Cross(view.GetRow(2)).Length(), 0.2f);
+}
+
+// It would hide the reticule there.
+TEST_F(HeroCastScene, AChargedSpellGlowsInHisHandAlsoWhenItWillStartBesideHisHead)
+{
+    Enter(m_yard);
+    Hero().m_loadout.AddSpell(SPELL_DISARMIS, "Disarmis_Aldren");
+    Press('3');
+    PutAt({ 10, 0, -1.5f });
+    Hold(MouseButton::Right);
+    LookAt({ 10.5f, 0, 11 });
+    Hold(MouseButton::Left);
+    Run(0.5f);
+    const LiveSpell* const spell = SpellsMgr::FindSpell(&Hero().m_castControl.m_lastCastSpell);
+    ASSERT_TRUE(spell);
+    const Vec3 hand = Hero().m_wandMatrix.GetTranslation();
+    EXPECT_GT(Distance(spell->GetPosition(), hand), 0.5f);
+    Vec3 glow = {};
+    EntityRef<GameEffect>(spell->m_heldEffect).Get()->GetPosition(&glow);
+    EXPECT_LT(Distance(glow, hand), 0.05f);
 }
 
 TEST_F(HeroCastScene, JustHitHeStillCastsOverHisCover)

@@ -70,7 +70,10 @@ void LiveSpell::UpdateCast(const SpellAim& aim)
     if (aim.m_pCasterMatrix)
         m_casterPosition = aim.m_pCasterMatrix->GetTranslation();
     if (aim.m_pLaunchMatrix)
+    {
         m_transform = *aim.m_pLaunchMatrix;
+        m_hand = aim.m_pHandMatrix ? *aim.m_pHandMatrix : m_transform;
+    }
     if (aim.m_pDirection && !aim.m_pDirection->IsZero())
         m_direction = aim.m_pDirection->Normalized();
     if (aim.m_pTargetPoint)

@@ -83,7 +83,7 @@ void StoreTransform(const LiveSpell& spell)
 void Present(LiveSpell& spell)
 {
     StoreTransform(spell);
-    GameEffect::Place(spell.m_heldEffect, spell.m_transform);
+    GameEffect::Place(spell.m_heldEffect, spell.m_hand);
     spell.m_pOps->m_pfnPlaceEffects(spell);
     for (SpellShot& shot : spell.GetShots())
     {
@@ -207,7 +207,7 @@ bool SpellsMgr::Cast(SpellType type, GDBHandle* out, int descriptor, const Spell
     TakeParams(spell, params);
     EntityFactory::AddEntityByName(tuning->m_name, traits.m_kind, TerminateSpell, &spell.m_handle, &spell);
     StoreTransform(spell);
-    spell.m_heldEffect = SpellEffects::Start(tuning->m_heldEffect, spell.m_transform);
+    spell.m_heldEffect = SpellEffects::Start(tuning->m_heldEffect, spell.m_hand);
     Incant(spell);
     *out = spell.m_handle;
     return true;
