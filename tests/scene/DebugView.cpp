@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <mutex>
 #include <optional>
 #include <set>
 #include <span>
@@ -31,7 +32,8 @@
 
 namespace
 {
-constexpr std::uint32_t Red = 0xFFFF6060, Yellow = 0xFFFFFF00, Green = 0xFF80FF80, Blue = 0xFFA0C0FF;
+constexpr std::uint32_t Red = 0xFFFF6060, Yellow = 0xFFFFFF00, Green = 0xFF80FF80, Blue = 0xFFA0C0FF,
+                        Grey = 0xFFC0C0C0;
 constexpr LONG Margin = 10;
 constexpr LONG ColumnWidth = 300;
 
@@ -87,12 +89,18 @@ std::optional<POINT> FindRoom(POINT place, LONG width, LONG height)
     return {};
 }
 
-std::set<std::string> s_missing; // names that the last frame looked for
+std::mutex s_namesMutex;               // the loading thread looks for names too
+std::set<std::string> s_missing;       // that the last frame looked for
+std::set<std::string> s_missingBefore; // and those of earlier, since the location was entered
 
 void NoteMissing(const char* name)
 {
-    if (s_on && name && *name)
-        s_missing.insert(name);
+    if (!name || !*name)
+        return;
+    const std::lock_guard lock(s_namesMutex);
+    (s_on ? s_missing : s_missingBefore).insert(name);
+    if (s_on)
+        s_missingBefore.erase(name);
 }
 
 void PrintMission()
@@ -124,6 +132,15 @@ void PrintMission()
             print(Blue, "%s: ", script->m_name);
             script->m_lines[script->m_currentLine]->Describe(true);
         }
+
+    constexpr std::size_t FullLine = 70;
+    std::string line;
+    for (const std::string& name : s_missingBefore)
+    {
+        line += (line.empty() ? "Looked in vain for " : ", ") + name;
+        if (line.size() > FullLine || name == *s_missingBefore.rbegin())
+            print(Grey, "%s", std::exchange(line, {}).c_str());
+    }
 }
 
 void DrawRegions()
@@ -200,6 +217,12 @@ WRAP(void, PrintText, "_ZN7GfxFont6PrintfEPKcz", const char* format, ...)
 
 DebugView::DebugView(const GDBHandle& entity) : m_entity(entity)
 {
+    const auto hasCome = [](const std::string& name)
+    {
+        GDBHandle found;
+        return RealFindResource(RESTYPE_ENTITY, name.c_str(), &found);
+    };
+    std::erase_if(s_missingBefore, hasCome);
     s_on = true;
 }
 
@@ -207,6 +230,11 @@ DebugView::~DebugView()
 {
     DrawEntities(); // some keep a switch until they are asked again
     s_on = false;
+}
+
+void DebugView::ForgetNames()
+{
+    s_missingBefore.clear();
 }
 
 void DebugView::DrawEntities()

@@ -12,6 +12,8 @@ public:
 
     void Draw(); // before each frame
 
+    static void ForgetNames(); // that were looked for in vain
+
 private:
     void DrawEntities();
 

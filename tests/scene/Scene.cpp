@@ -193,6 +193,7 @@ void Scene::Enter()
 {
     Start();
     Leave();
+    DebugView::ForgetNames();
     // What "New game" comes to.
     g_frontEndFlow.m_startGame = true;
     FrontEnd::LeaveForGame();
