@@ -160,3 +160,23 @@ TEST_F(CourtyardScene, HowToBreakGorvathsShieldIsToldWhenHeFirstRaisesIt)
     ASSERT_TRUE(IsGorvathShielded());
     EXPECT_TRUE(RunUntil(isTold, 1));
 }
+
+TEST_F(CourtyardScene, TheLastLookStaysOnGorvathUntilTheEnd)
+{
+    FrontEnd::RequestStart(2, false);
+    ASSERT_TRUE(BeginsAnew());
+    SetFrameTime(100);
+    Player::Invincible = true;
+    for (const auto& [health, line] :
+         { std::pair(1500.0f, "DUEL_CALL"), { 800.0f, "DUEL_RAGE" }, { 0.0f, "DUEL_OVER" } })
+    {
+        GetGorvath()->m_health = health;
+        ASSERT_TRUE(RunUntil([line = line] { return WasHeard(line); }, 60)) << line;
+        Run(0.8f); // until the round has begun, or the view has come to him
+    }
+    const Vec3 eye = *CameraMgr::GetActiveCameraPosition();
+    EXPECT_LT(Distance(eye, GetGorvath()->GetPosition()), 6);
+    EXPECT_TRUE(RunUntil(
+        [&] { return !GetGorvath() || Distance(*CameraMgr::GetActiveCameraPosition(), eye) > 0.1f; }));
+    EXPECT_FALSE(GetGorvath());
+}

@@ -245,12 +245,13 @@ void LeadDuel(LevelData& level)
         script.Line("GotoIfNPCHealth", Gorvath, "GreaterEqual", round.m_health, label);
     }
     duel.RemoveSquad();
+    constexpr float LastWord = 2.5f;
     constexpr char Unhurt[] = "Unhurt"; // no red frame around the last look
     AddRemoval(level, Unhurt, Court.Between(0, Court.GetLength()),
                { "HealthVignette", "VFX_PlayerDamage_Vignette" })
         .Change("Creation", "OnDemand");
     AddZoomCamera(level, "LastLook", Gorvath, 0.8f)
-        .Change("HoldDuration", 2.5f)
+        .Change("HoldDuration", 2 * LastWord) // it ends with the mission, not before
         .Change("FocusHeight", 0.5f)
         .Change("StopProximity", 5.0f);
     AddTalk(level, "Player_Actor", "DUEL_OVER");
@@ -260,7 +261,7 @@ void LeadDuel(LevelData& level)
         .Line("StartZoomCamera", "LastLook")
         .Line("WaitForTime", 0.8f)
         .Spawn("Talk:DUEL_OVER")
-        .Line("WaitForTime", 2.5f)
+        .Line("WaitForTime", LastWord)
         .Send("MissionComplete", "")
         .Ending("End");
 }
