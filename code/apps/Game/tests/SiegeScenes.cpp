@@ -349,6 +349,19 @@ TEST_F(SiegeScene, WhoCastsOnlyTheFirstSpellAtTheCratesIsToldOfFire)
     EXPECT_TRUE(WalkTo(0, Corridor + 3));
 }
 
+TEST_F(SiegeScene, WhoLooksAheadInTheStoreroomAimsAtTheCrates)
+{
+    Enter();
+    Run(1);
+    SkipTo({ Storeroom + 4 });
+    for (const float x : { -1.5f, -1.0f, 0.0f, 0.5f })
+    {
+        Hero().m_worldMatrix.SetTranslation(Plan::Storeroom.At(x, 8));
+        Run(1);
+        EXPECT_LT(CameraMgr::GetActiveCameraAimPoint()->z, Corridor) << x;
+    }
+}
+
 TEST_F(SiegeScene, OneFireballClearsTheCratesFromAnywhereInTheRoom)
 {
     const struct
@@ -420,7 +433,12 @@ TEST_F(SiegeScene, HisFriendsKeepUpWithHimAndTheMusicWithTheFight)
         return std::ranges::all_of(Friends, [](const char* name)
                                    { return Find<Grimcloak2>(name)->GetPosition().z > Ramparts + 25.5f; });
     };
-    EXPECT_TRUE(RunUntil(areFriendsOver, 30));
+    const auto sendFoesHomeUntilThen = [&] // who is left on the near bank holds them up for long
+    {
+        SendFoesHome();
+        return areFriendsOver();
+    };
+    EXPECT_TRUE(RunUntil(sendFoesHomeUntilThen, 30));
     SkipTo({ Ramparts + 33 });
     EXPECT_TRUE(RunUntil(AreFriendsNear, Patience)) << "over the moat";
     SendFoesHome();

@@ -55,8 +55,8 @@ void Castle::AddLessons()
         float m_x;
         int m_layer;
         float m_degrees;
-    } crates[] = { { -1, 0, 2 }, { 0, 0, -3 }, { 1, 0, 3 }, { -1, 1, -4 },
-                   { 0, 1, 3 },  { 1, 1, -2 }, { 0, 2, 14 } };
+    } crates[] = { { -1, 0, 2 }, { 0, 0, -3 }, { 1, 0, 3 },  { -1, 1, -4 }, { 0, 1, 3 },
+                   { 1, 1, -2 }, { -1, 2, 8 }, { 0, 2, -3 }, { 1, 2, 14 } };
     int count = 0;
     for (const auto& [x, layer, degrees] : crates)
         AddCrate(m_pack, m_level, "Crate" + std::to_string(count++),
