@@ -101,11 +101,11 @@ void AddDifficulties(FrontEndPackage& package, const char* name, void (*goOn)(Mo
                    { "Normal", "Keep to cover and choose your spells with care." },
                    { "Hard", "No help with aiming, and no mercy." } };
     Page page(package, name);
-    page.Panel("Difficulty", 7, 3.5f);
+    page.Panel("Difficulty", 8.5f, 3.8f);
     for (int level = 0; level < 3; ++level)
     {
         goOn(page.Choice(Levels[level].m_pName).Fire(StartMenu, Numbered("SetDifficulty", level)));
-        TextWriter note = page.Label({ 0, -1.2f }, Levels[level].m_pNote, SMALL).Wrap(6.4f);
+        TextWriter note = page.Label({ 0, -1.15f }, Levels[level].m_pNote, SMALL).Wrap(7.6f);
         page.LastRow().Highlight(note.Colour(ScreenColour(Mist, 0)), ScreenColour(Mist));
         if (level == 1)
             page.FocusFirst(page.LastRow());
