@@ -200,7 +200,7 @@ void AddOverlays(FrontEndPackage& package)
     AddFilmTexts(package);
     AddTimer(package);
     AddHealthBar(package, "BossHealthScreen", { 0, 3 }, 5);
-    AddHealthBar(package, "FriendHealthScreen", { -4.8f, -2.3f }, 2.2f);
+    AddHealthBar(package, "FriendHealthScreen", { -4.8f, -1.3f }, 2.2f);
     AddIcon(package, "CoverIcon", { 0, -0.6f }, Shield, Moonlight);
     AddIcon(package, "StingIcon", { 0, 0.65f }, Star, 0xFF7050);
     AddSpellSelection(package, "ScreenSpellSelect", { 5.1f, -1.2f });
