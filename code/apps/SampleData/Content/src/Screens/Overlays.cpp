@@ -72,7 +72,7 @@ void AddPrompt(FrontEndPackage& package)
 
 void AddFilmTexts(FrontEndPackage& package)
 {
-    ScreenWriter subtitles = MakeOverlay(package, "Screen_Subtitles", 0).StayVisible();
+    ScreenWriter subtitles = MakeOverlay(package, "Screen_Subtitles", 0);
     constexpr ScreenPoint shadow = { 11, 0.7f }; // it must not darken the tips above it
     subtitles.Sprite({ 0, -3 }, shadow, Shade).ColourFrom("Colour", CE_VAR_FLOAT);
     subtitles.Sprite({ 0, -3 }, shadow, Shade).Colour(ScreenColour(Ink, 130));
