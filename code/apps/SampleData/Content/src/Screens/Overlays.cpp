@@ -27,6 +27,13 @@ void AddCaption(ObjectWriter parent, ScreenPoint place, const char* variable, Fo
     parent.Text(place, "", Font(size)).Colour(ScreenColour(rgb)).From(variable).Align(alignment).Wrap(width);
 }
 
+void AddMessage(ScreenWriter screen, ScreenPoint place, FontSize size, std::uint32_t rgb, float width)
+{
+    screen.Sprite(place, { width + 1, 0.03f * static_cast<float>(size) }, Shade)
+        .Colour(ScreenColour(Ink, 175));
+    AddCaption(screen, place, "Objective", size, rgb, width);
+}
+
 void AddMessages(FrontEndPackage& package)
 {
     constexpr struct
@@ -40,19 +47,23 @@ void AddMessages(FrontEndPackage& package)
         { "ScreenMess_Title_BIG_SCN", { 0, 1.2f }, TITLE, Gold, 11 },
         { "ScreenMess_Rewards_SCN", { 0, 2.45f }, NORMAL, Gold, 7 },
         { "ScreenMess_SPELL_SCN", { 0, 1.9f }, NORMAL, 0xB8E0FF, 7 },
-        { "ScreenMess_DeathTip_SCN", { 0, 0 }, NORMAL, Moonlight, 8 },
         { "ScreenMess_SCN", { 0, -2.37f }, NORMAL, Moonlight, 9 }, // below the hero's wand
         { "ScreenMess_Sub_SCN", { 0, -1.85f }, SMALL, Moonlight, 8 },
         { "ScreenMess_Place_SCN", { -4.5f, 0.6f }, SMALL, Gold, 3.2f },
         { "ScreenMess_checkp_SCN", { 5, 2.6f }, SMALL, Moonlight, 2.2f },
     };
     for (const auto& [name, place, size, colour, width] : Messages)
-    {
-        ScreenWriter screen = MakeOverlay(package, name);
-        screen.Sprite(place, { width + 1, 0.03f * static_cast<float>(size) }, Shade)
-            .Colour(ScreenColour(Ink, 175));
-        AddCaption(screen, place, "Objective", size, colour, width);
-    }
+        AddMessage(MakeOverlay(package, name), place, size, colour, width);
+}
+
+// Over a picture that stands still for some seconds, so what has happened comes before the tip.
+void AddDefeat(FrontEndPackage& package)
+{
+    ScreenWriter screen = MakeOverlay(package, "ScreenMess_DeathTip_SCN");
+    screen.Sprite({ 0, 0.85f }, { 9, 0.9f }, Shade).Colour(ScreenColour(Ink, 175));
+    screen.Text({ 0, 0.85f }, "You have fallen. Another try begins in a moment.", Font(NORMAL))
+        .Colour(ScreenColour(Gold));
+    AddMessage(screen, {}, NORMAL, Moonlight, 8);
 }
 
 // The key stands before each text: what lies in an open chest has only its name.
@@ -196,6 +207,7 @@ void AddSpellSelection(FrontEndPackage& package, const char* name, ScreenPoint p
 void AddOverlays(FrontEndPackage& package)
 {
     AddMessages(package);
+    AddDefeat(package);
     AddPrompt(package);
     AddFilmTexts(package);
     AddTimer(package);
