@@ -75,7 +75,8 @@ constexpr Stop Way[] = {
     { Plan::Keep.At(0, 3) }, // it ends there, once they have spoken
 };
 
-const std::vector<float> WayToGate = { Corridor + 20, Corridor + 40, Corridor + 46.5f };
+constexpr float AtGate = Corridor + 46.5f;
+const std::vector<float> WayToGate = { Corridor + 20, Corridor + 40, AtGate };
 
 class SiegeScene : public PlayingSceneTest
 {
@@ -201,12 +202,31 @@ protected:
         }
     }
 
+    static void SendFoesHome()
+    {
+        for (const TargetEntry& target : TargetMgr::GetTargets(TargetCategory::Evil))
+            if (Grimcloak2* const foe = EntityRef<Grimcloak2>(target.m_handle).Get())
+                foe->StartDisflitstride();
+        Run(0.5f);
+    }
+
+    static bool ClearWayToGate()
+    {
+        const auto isOpen = []
+        {
+            SendFoesHome();
+            return Exists("M10A_REG_A_ExplosionSting");
+        };
+        return RunUntil(isOpen, 40);
+    }
+
     // Along the middle, without a fight.
     static void SkipTo(const std::vector<float>& depths)
     {
         constexpr float FirstBlasts = Corridor + 20;
         for (const float z : depths)
         {
+            ASSERT_TRUE(z != AtGate || ClearWayToGate());
             Hero().m_health = Hero().m_maximumHealth;
             Hero().m_worldMatrix.SetTranslation({ 0, 0, z });
             // The first blasts have to be over before the next line counts.
@@ -220,14 +240,6 @@ protected:
     static std::string GetTip()
     {
         return OnScreenText::IsShown(OnScreenText::INFORMATION) ? GetText("Objective", "ScreenMess_SCN") : "";
-    }
-
-    static void SendFoesHome()
-    {
-        for (const TargetEntry& target : TargetMgr::GetTargets(TargetCategory::Evil))
-            if (Grimcloak2* const foe = EntityRef<Grimcloak2>(target.m_handle).Get())
-                foe->StartDisflitstride();
-        Run(0.5f);
     }
 
     static bool AreFriendsNear()
@@ -416,6 +428,26 @@ TEST_F(SiegeScene, NoTipAsksForWhatIsDoneWhenHeComesBack)
     EXPECT_NE(getTipAfter({ Court + 10, Court + 16 }), atDoor);
 }
 
+TEST_F(SiegeScene, NobodyRunsThroughTheCorridorsGatePastThoseBeforeIt)
+{
+    Enter();
+    Run(1);
+    SkipTo({ Corridor + 20, Corridor + 40 });
+    Player::Invincible = true;
+    WalkTo(0, Ramparts + 2, 5);
+    const std::string atGate = GetTip();
+    EXPECT_NE(atGate.find("gate"), std::string::npos) << atGate;
+    TakePicture("siege shut gate");
+    Press(VK_LCONTROL);
+    Run(10);
+    EXPECT_LT(Where().z, Plan::Corridor.At(0, 51).z);
+
+    ASSERT_TRUE(WalkTo(0, Corridor + 40));
+    ASSERT_TRUE(ClearWayToGate());
+    EXPECT_TRUE(WalkTo(0, Ramparts + 2));
+    EXPECT_NE(GetTip(), atGate);
+}
+
 TEST_F(SiegeScene, HisFriendsKeepUpWithHimAndTheMusicWithTheFight)
 {
     constexpr float Patience = 20;
@@ -491,7 +523,7 @@ TEST_F(SiegeScene, HisFriendsComeToRestWhereverHeWaits)
 TEST_F(SiegeScene, HisFriendsComeOutOfTheGateWhileSoldiersStandAtTheSideOfTheirCover)
 {
     constexpr float AtGate = Ramparts - 5;
-    constexpr int Patience = 6;
+    constexpr int Patience = 8;
     Enter();
     Run(1);
     SkipTo(WayToGate);

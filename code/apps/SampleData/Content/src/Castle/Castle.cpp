@@ -66,14 +66,16 @@ void Castle::AddLowWalls(Masonry& stone, std::span<const LowWall> walls)
 // ---- For the mission
 
 LevelData::Node& Castle::AddWave(const std::string& name, float delay, int initial,
-                                 const std::vector<SentMember>& members)
+                                 const std::vector<SentMember>& members,
+                                 const std::vector<std::string>& followers)
 {
     return AddSpawner(m_level, name,
                       { { .m_members = members,
                           .m_delay = delay,
                           .m_initial = initial,
                           .m_maximum = 3,
-                          .m_rate = 4 } })
+                          .m_rate = 4,
+                          .m_followers = followers } })
         .Change("Creation", "OnDemand");
 }
 

@@ -40,9 +40,11 @@ private:
 
     // ---- For the mission
 
-    // Who comes in one wave, so many of them at once. The script makes the spawner.
+    // Who comes in one wave, so many of them at once, and what is made when they are beaten. The script makes
+    // the spawner.
     LevelData::Node& AddWave(const std::string& name, float delay, int initial,
-                             const std::vector<SentMember>& members);
+                             const std::vector<SentMember>& members,
+                             const std::vector<std::string>& followers = {});
     void AddPlace(const std::string& name, const Vec3& position, float degrees = 0);
     LevelData::Node& AddZone(const std::string& name, const RegionBox& box);
     // From there to the castle's end: who runs past it is still inside.

@@ -142,17 +142,35 @@ void Castle::AddCorridor()
     AddLine("M10A_REG_A_SpawnNME_2", room, 39);
     AddPlace("M10A_LOC_B1_Objective_1", room.At(0, 45));
     AddPlace("M10A_LOC_B1_Post3rdWowTeleport", room.At(3, 47));
+    // The gate opens for him when they are beaten: nobody runs past them.
+    constexpr char Opening[] = "M10A_REG_A_ExplosionSting";
     AddWave("M10A_SPAWN_A_2", 1.5f, 2,
             { { "NME_Cover", room.At(3, 49) },
               { "NME_Cover", room.At(-3, 49) },
-              { "NME_Dueler", room.At(0, 47) } });
+              { "NME_Dueler", room.At(4.6f, 45) } }, // whoever runs to the gate is in the middle
+            { Opening });
+    AddLine(Opening, room, 46).Change("Creation", "OnDemand");
+    OpenGateAt("CorridorGate", Opening);
+    // They do not come again after a retry beyond them. The mission makes its braziers for the way on.
+    ScriptData(m_level, "RetryScript")
+        .Line("WaitForObjectExistence", "UntilAllExist")
+        .With("Object", "M10A_BRA_4:Brazier_PU")
+        .Line("WaitForObjectExistence", "UntilNoneExist")
+        .With("Object", Opening)
+        .Spawn(Opening);
 
-    AddLine("M10A_REG_A_ExplosionSting", room, 46);
-    OpenGateAt("CorridorGate", "M10A_REG_A_ExplosionSting");
+    AddAdvice(m_level, "TIP_GATE", room.Between(45, room.GetLength()));
+    AddRemoval(m_level, "GateIsFree", room.Between(0, room.GetLength()), { "Help:TIP_GATE" })
+        .Change("Creation", "OnDemand");
     constexpr char GateLight[] = "WayThroughTheGate";
     AddWayLight(GateLight, Ramparts.At(0, 0.5f));
     AddZone("BeforeTheGate", room.Between(42, room.GetLength())); // also after a retry
-    ScriptData(m_level, "GateLightScript").Line("WaitForRegionActive", "BeforeTheGate").Spawn(GateLight);
+    ScriptData(m_level, "GateLightScript")
+        .Line("WaitForObjectExistence", "UntilAllExist")
+        .With("Object", Opening)
+        .Spawn("GateIsFree")
+        .Line("WaitForRegionActive", "BeforeTheGate")
+        .Spawn(GateLight);
     AddRemoval(m_level, "GatePassed", Ramparts.Between(1, Ramparts.GetLength()), { GateLight });
     AddScriptedCheckpoint("M10A_REG_Checkpoint_2", room.At(0, 43), room.At(3, 42), room.At(-3, 42));
     AddPlace("LOC_COVER_HL_Tobbin_1", room.At(2.2f, 49.8f), 180);

@@ -222,6 +222,7 @@ const Texts MissionTexts = {
       L"Hold the left trigger to rise and aim. Let go to hide again.\nA leaves the wall." },
     { "TIP_ON", L"Now follow the light. Hold [PC_KEY7] to turn towards it.",
       L"Now follow the light. Hold Back to turn towards it." },
+    { "TIP_GATE", L"The gate stays shut while Grimcloaks stand before it." },
     { "TIP_DOOR",
       L"Take cover on the door’s side of a wall.\nHold the court until Velmira has opened the door." },
     { "TIP_INSIDE", L"The door is open. Into the keep!" },
