@@ -75,9 +75,9 @@ EffectData MakeTorch()
         .Velocity({ 0, 0.9f, 0 }, { 0.3f, 0.3f, 0.3f });
     AddFire(torch).Rate(36).Life(0.45f, 0.65f).Size(0.26f, 0.34f).Grow(-0.3f).Fade(0.15f, 1).Soft(0.05f)
         .At({ 0, 0.03f, 0 }, { 0.03f, 0.02f, 0.03f }).Velocity({ 0, 0.4f, 0 }, { 0.06f, 0.1f, 0.06f })
-        .Accelerate({ 0, 1.2f, 0 }).With(PFX_LAYER_STARTS_FULL);
+        .Accelerate({ 0, 1.2f, 0 }).With(PFX_LAYER_STARTS_FULL).AwayFrom(1.2f);
     torch.AddLayer("fx_glow").Rate(4).Life(0.6f, 1).Size(1.1f).At({ 0, 0.15f, 0 }).Colour(0x28FF9040)
-        .Fade(0.4f, 0.6f).With(PFX_LAYER_STARTS_FULL);
+        .Fade(0.4f, 0.6f).With(PFX_LAYER_STARTS_FULL).AwayFrom(1.2f);
     AddSmoke(torch, 0x78606060).Rate(7).Life(1.8f, 2.4f).Size(0.22f).Grow(0.32f).Fade(0.2f, 0.3f)
         .At({ 0, 0.4f, 0 }).Velocity({ 0.06f, 0.6f, 0 }, { 0.06f, 0.1f, 0.06f })
         .With(PFX_LAYER_STARTS_FULL | PFX_LAYER_LOW_RESOLUTION);
@@ -121,9 +121,9 @@ EffectData MakeBonfire()
         .Velocity({ 0, 1.3f, 0 }, { 0.4f, 0.4f, 0.4f });
     AddFire(fire).Rate(55).Life(0.55f, 0.8f).Size(0.4f, 0.55f).Grow(-0.35f).Fade(0.15f, 1).Soft(0.05f)
         .At({ 0, -0.03f, 0 }, { 0.17f, 0.02f, 0.17f }).Velocity({ 0, 0.45f, 0 }, { 0.06f, 0.1f, 0.06f })
-        .Accelerate({ 0, 1.4f, 0 }).With(PFX_LAYER_STARTS_FULL);
+        .Accelerate({ 0, 1.4f, 0 }).With(PFX_LAYER_STARTS_FULL).AwayFrom(1.5f);
     fire.AddLayer("fx_glow").Rate(4).Life(0.6f, 1).Size(1.9f).At({ 0, 0.2f, 0 }).Colour(0x24FF9040)
-        .Fade(0.4f, 0.6f).Soft(0.4f).With(PFX_LAYER_STARTS_FULL);
+        .Fade(0.4f, 0.6f).Soft(0.4f).With(PFX_LAYER_STARTS_FULL).AwayFrom(1.5f);
     fire.AddLight(0xFFB070, 1.5f, 5);
     return fire;
 }
