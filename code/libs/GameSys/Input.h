@@ -81,7 +81,7 @@ enum InputAction : std::int32_t
     ACTION_MENU_MOUSE_X = 125, // an axis, as the next
     ACTION_MENU_MOUSE_Y,
 
-    // The developers' tools. Those without a binding wait for one.
+    // The developers' tools. Those without a binding get one from whoever needs them.
     ACTION_DEBUG_STEP = 135,
     ACTION_ORBEX_YAW = 146, // of the free camera, as the next
     ACTION_ORBEX_PITCH,
@@ -116,10 +116,10 @@ enum InputAction : std::int32_t
     ACTION_QTE_5,
     ACTION_QTE_FIRST_TURN,
     ACTION_QTE_SECOND_TURN,
-    ACTION_PUZZLE_X = 186, // an axis, as the next
+    ACTION_PUZZLE_X = 186, // an axis of the second pad, as the next
     ACTION_PUZZLE_Y,
-    ACTION_PUZZLE_CONFIRM = 189,
-    ACTION_QTE_OTHER = 194, // without a binding
+    ACTION_PUZZLE_CONFIRM = 189, // on it too
+    ACTION_QTE_OTHER = 194,      // without a binding
 };
 
 // The keyboard, the mouse and up to four pads, asked by action. One without a binding is never pressed. Main

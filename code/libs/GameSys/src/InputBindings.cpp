@@ -22,6 +22,7 @@ enum : std::uint8_t
     ALWAYS = 58,
 };
 
+// A bare number is an action that has its controls, but that nothing in the game asks for.
 constexpr InputBinding PadBindings[] = {
     { ACTION_FORWARD, PAD_LEFT_Y, Axis, PLAYING },
     { ACTION_RIGHT, PAD_LEFT_X, Axis, PLAYING },

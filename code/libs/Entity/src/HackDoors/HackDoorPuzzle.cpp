@@ -16,8 +16,6 @@ namespace
 {
 using Ring = HackDoorPuzzle::Ring;
 
-// Of the second pad.
-
 constexpr float FullTurn = 360;
 constexpr float Tolerance = 5;
 constexpr float StickThreshold = 0.7f;

@@ -24,8 +24,6 @@ constexpr char Poses[] = "character/models/aldren_autumn/master/cm_aldren_autumn
 constexpr char ArtFolder[] = "x:\\data\\export\\art";
 constexpr char OffsetKeyword[] = "time_offset";
 
-// The game binds no control to these: whoever needs the tool adds them to the bindings.
-
 // The animators' names have a hyphen before the take, where those of the sounds have an underscore.
 std::string AsSoundName(std::string name)
 {
