@@ -11,7 +11,7 @@ enum BIGSPIDER_STATE : std::int32_t
 };
 
 // A spider as high as a man's hip, on nobody's side. It stalks its victim and stays a few steps away from
-// him. It has no attack yet, and spells do nothing to it.
+// him. It has no attack, and spells do nothing to it.
 struct BigSpider : WalkingCreature
 {
     static constexpr int Kind = NPC_BIG_SPIDER;
@@ -26,7 +26,7 @@ private:
         Stand,
         Walk,
         Stalk,
-        Bite, // nothing makes it bite yet
+        Bite, // never: it has no attack
         ActionCount,
     };
 

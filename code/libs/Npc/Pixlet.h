@@ -45,7 +45,7 @@ enum PIXLET_STATE : std::int32_t
 {
     PIXLET_STATE_IDLE,
     PIXLET_STATE_COMBAT,
-    PIXLET_STATE_STUNNED, // nothing stuns it yet
+    PIXLET_STATE_STUNNED, // never entered: nothing stuns it
     PIXLET_STATE_DEAD,
     PIXLET_STATE_COUNT,
 };

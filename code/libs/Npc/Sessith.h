@@ -7,7 +7,7 @@
 enum SESSITH_STATE : std::int32_t
 {
     SESSITH_STATE_COMBAT,
-    SESSITH_STATE_AMBIENT, // strikes at the air now and then; nothing brings it there yet
+    SESSITH_STATE_AMBIENT, // strikes at the air now and then; never entered
     SESSITH_STATE_DYING,
     SESSITH_STATE_COUNT,
 };

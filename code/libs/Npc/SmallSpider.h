@@ -76,7 +76,7 @@ private:
 
     SMALLSPIDER_ACTION m_action = SMALLSPIDER_ACTION_IDLE;
     bool m_jumpAttacking = false; // in the air, as its animation says
-    float m_spitValue = 0;        // above 0 it spits; nothing makes it do so yet
+    float m_spitValue = 0;        // above 0 it spits; nothing makes it do so
 
     Leap m_leap = Leap::Ahead;
     float m_leapTime = 0;

@@ -7,7 +7,7 @@ enum TROLL_STATE : std::int32_t
 {
     TROLL_STATE_IDLE,
     TROLL_STATE_COMBAT,
-    TROLL_STATE_KO, // nothing brings it into these two yet: without health, it is gone at once
+    TROLL_STATE_KO, // never entered, as the next: without health, it is gone at once
     TROLL_STATE_DEAD,
     TROLL_STATE_COUNT,
 };
@@ -16,7 +16,7 @@ enum TROLL_ACTION : std::int32_t
 {
     TROLL_ACTION_MOVE_TO_WAIT,
     TROLL_ACTION_WAIT,
-    TROLL_ACTION_MOVE_TO_MELEE, // it has no blow yet, and only stands there
+    TROLL_ACTION_MOVE_TO_MELEE, // it has no blow, and only stands there
     TROLL_ACTION_MELEE_ATTACK,
     TROLL_ACTION_COUNT,
 };
@@ -42,7 +42,7 @@ private:
     enum
     {
         StandOff,
-        Melee, // it does not go to the places of these two yet
+        Melee, // it never goes to the places of these two
         Close,
         RingCount,
     };

@@ -7,7 +7,7 @@ enum WILLOW_STATE : std::int32_t
 {
     WILLOW_STATE_IDLE,
     WILLOW_STATE_ATTACK,
-    WILLOW_STATE_STILL, // nothing brings it into these two yet
+    WILLOW_STATE_STILL, // never entered, as the next
     WILLOW_STATE_REMOVE,
     WILLOW_STATE_COUNT,
 };

@@ -44,7 +44,7 @@ enum WRAITHEL_STATE : std::int32_t
 {
     WRAITHEL_STATE_IDLE,
     WRAITHEL_STATE_COMBAT,
-    WRAITHEL_STATE_KNOCKBACK, // nothing brings it there yet
+    WRAITHEL_STATE_KNOCKBACK, // never entered: nothing knocks it back
     WRAITHEL_STATE_RETREAT_AND_DIE,
     WRAITHEL_STATE_SMALL_KISS,
     WRAITHEL_STATE_COUNT,
