@@ -42,7 +42,6 @@
 
 namespace
 {
-
 bool s_slowFrames; // to see the game as a slow machine plays it
 
 void WasteTime()

@@ -36,7 +36,6 @@
 
 namespace
 {
-
 constexpr std::uint32_t SoundStateMenu = 0x47428A95;
 constexpr std::uint32_t SoundStatePlaying = 0xA88D2CFE;
 constexpr std::uint32_t SoundSpellUnlocked = 0x1FE5E023;

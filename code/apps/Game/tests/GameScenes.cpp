@@ -10,7 +10,6 @@
 
 namespace
 {
-
 class GameScene : public SceneTest
 {
 protected:

@@ -22,7 +22,6 @@ CameraSwitches g_cameraSwitches;
 
 namespace
 {
-
 constexpr std::uint32_t White = 0xFFFFFFFF;
 constexpr std::uint32_t Red = 0xFFFF0000;
 constexpr std::uint32_t Green = 0xFF00FF00;

@@ -12,7 +12,6 @@
 
 namespace
 {
-
 CeScreen* s_pCapturing;
 int s_row;         // from 1 on
 bool s_skipsFrame; // that of the press which chose the row

@@ -22,7 +22,6 @@
 
 namespace
 {
-
 constexpr float IntroSeconds = 5;
 constexpr float LeadInSeconds = 3;
 constexpr float LeadInShare = 0.1f;  // of the boss's push
