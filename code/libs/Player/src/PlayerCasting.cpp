@@ -141,10 +141,11 @@ bool PlayerCasting::FacesView(const Hero& hero) const
 
 // From his hand to what the reticule is on. Where the view passes over what his hand cannot reach over, from
 // beside his head, along the view; so too on a friend, whom the spell passes on its way to what is behind
-// him.
+// him, and on what is close: from his hand it would fly across the view, and glance off a wall before him.
 PlayerCasting::Shot PlayerCasting::GetShot(const Hero& hero) const
 {
     constexpr float Nearest = 0.1f;
+    constexpr float Close = 2;
     const Vec3 hand = GetHand(hero);
     Vec3 start = hand;
     const Matrix44* const view = CameraMgr::GetActiveCameraMatrix();
@@ -166,7 +167,8 @@ PlayerCasting::Shot PlayerCasting::GetShot(const Hero& hero) const
             beside.y = std::max(beside.y, hero.GetPointAbove(HeadHeight).y);
             target = beside + Flattened(ahead).Normalized() * FarAhead;
         }
-        if (isAhead(beside) && (IsOnFriend() || !isAhead(start) || !IsWayFree(start, target)))
+        const bool isClose = Distance(start, target) < Close;
+        if (isAhead(beside) && (isClose || IsOnFriend() || !isAhead(start) || !IsWayFree(start, target)))
             start = beside;
     }
 

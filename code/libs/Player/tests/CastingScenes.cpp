@@ -212,6 +212,23 @@ TEST_F(HeroCastScene, FromBehindALowWallHeHitsWhatTheReticuleIsOn)
     }
 }
 
+TEST_F(HeroCastScene, AWallBeforeHimTakesHisSpellWhereTheReticuleIs)
+{
+    m_yard.Wall({ -10, 0, 2.25f }, { 8, 5, 0.5f });
+    Enter(m_yard);
+    Hold(MouseButton::Right);
+    for (const float distance : { 0.5f, 1.0f, 1.5f })
+        for (const float aside : { 0.5f, 1.5f })
+        {
+            SCOPED_TRACE(testing::Message() << distance << ", " << aside);
+            PutAt({ -10, 0, 2 - distance });
+            LookAt({ -10 + aside, 2.6f, 2 });
+            const Vec3 cross = *CameraMgr::GetActiveCameraAimPoint();
+            EXPECT_LT(Distance(CastOnce(), cross), 0.2f);
+            Run(1);
+        }
+}
+
 TEST_F(HeroCastScene, ThroughAFriendHeHitsWhatIsBehindHimInTheView)
 {
     Enter(m_yard);

@@ -60,6 +60,8 @@ bool Ricochet(SpellShot& shot, const SpellDescriptor& tuning, const RayQueryResu
         !IsScenery(ray.m_pObject->m_owner) ||
         std::abs(shot.GetVelocity().Normalized().Dot(ray.m_normal)) >= RicochetSine)
         return false;
+    // Without that, a shot that has met its mark and goes on looks like a miss.
+    SpellEffects::PlayOnce(tuning.m_impactEffect, MakeFacing(ray.m_point, ray.m_normal));
     ++shot.m_bounces;
     shot.m_heading = Mirror(shot.m_heading, ray.m_normal);
     shot.m_carrierVelocity = Mirror(shot.m_carrierVelocity, ray.m_normal);

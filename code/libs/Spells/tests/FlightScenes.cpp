@@ -83,15 +83,20 @@ TEST_F(SpellFlightScene, NoCrowdOfFriendsTakesAShotThroughAWall)
 
 TEST_F(SpellFlightScene, OnlyAFlatShotRicochets)
 {
-    Describe("Skipping", "Torpex").Set("Ricochets", 1).Set("Damage", 1);
+    Describe("Skipping", "Torpex")
+        .Set("Ricochets", 1)
+        .Set("Damage", 1)
+        .Set("ImpactEffect", "FX_TorpexImpact");
     EnterYard();
     for (float x = 0;
          const auto& [bounceDistance, bounces] : { std::pair(2.3f, true), std::pair(2.0f, false) })
     {
         Fighter& shooter = Fighter::Spawn({ x += 5, 0, 0 }, TargetCategory::Wild);
         Fighter& soldier = Fighter::Spawn({ x, 0, 2 * bounceDistance });
+        ClearSounds();
         Launch(shooter, SPELL_TORPEX, "Skipping", { x, 0, bounceDistance });
         Run(0.5f);
+        EXPECT_EQ(CountHeard("Play_Torpex_Hit"), bounces ? 2 : 1) << "the ground shows its hit too";
         ASSERT_EQ(soldier.m_hits.size(), bounces ? 1u : 0u);
         if (bounces)
         {
