@@ -159,7 +159,11 @@ void PlayerCoverMotion::Slide(Hero& hero)
     PlayerCover& cover = hero.m_cover;
     const float order = hero.m_orders.m_move.Dot(GetAlongWall(cover, COVER_SIDE_RIGHT));
     if (std::fabs(order) < LeastOrder)
+    {
+        if (cover.m_edge != COVER_SIDE_NONE) // he looks out there
+            cover.m_side = cover.m_edge;
         return;
+    }
     cover.m_side = order < 0 ? COVER_SIDE_LEFT : COVER_SIDE_RIGHT;
 
     CoverSurface surface = { cover.m_point, -cover.m_normal };

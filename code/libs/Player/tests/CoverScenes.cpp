@@ -75,6 +75,10 @@ TEST_F(HeroCoverScene, HeHidesSlidesToTheEdgeAndStepsOutToAim)
         Run(0.5f);
         EXPECT_EQ(Hero().m_cover.m_subState, COVER_HIDDEN);
         EXPECT_LT(Distance(Where(), hideout), 0.01f);
+
+        HoldFor(c.m_key == 'D' ? 'A' : 'D', 0.1f);
+        Run(0.1f);
+        EXPECT_EQ(Hero().m_cover.m_side, c.m_side) << "a step back, he still looks out past the end";
     }
 }
 
