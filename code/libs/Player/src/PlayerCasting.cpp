@@ -33,10 +33,15 @@ bool IsBehindCover(const Hero& hero)
     return hero.IsInCover() && hero.m_cover.m_subState < COVER_LEAVE;
 }
 
+bool LooksPastCover(const Hero& hero)
+{
+    return IsBehindCover(hero) && PlayerCoverMotion::HasOutlook(hero);
+}
+
 // The tip of his wand, unless that sticks through a wall. While he hides, where it is as he looks out.
 Vec3 GetHand(const Hero& hero)
 {
-    if (IsBehindCover(hero) && hero.m_cover.m_subState != COVER_AIM && !hero.IsShielding())
+    if (LooksPastCover(hero) && hero.m_cover.m_subState != COVER_AIM && !hero.IsShielding())
         return hero.m_coverMotion.GetOutlookWandPosition(hero);
     const Vec3 chest = hero.GetPointAbove(Hero::WandHeight);
     const Vec3 tip = hero.m_wandMatrix.GetTranslation();
@@ -83,7 +88,7 @@ bool IsOnOwnCover(const Hero& hero, const Vec3& target)
     constexpr float Reach = 3;
     constexpr float Unevenness = 0.1f;
     constexpr float Depth = 0.8f; // of a wall that is a thing of its own, not terrain
-    if (!IsBehindCover(hero) || Distance(target, hero.GetPointAbove(Hero::WandHeight)) > Reach)
+    if (!LooksPastCover(hero) || Distance(target, hero.GetPointAbove(Hero::WandHeight)) > Reach)
         return false;
     const GDBHandle aimed = CameraMgr::GetAimedEntity();
     const GDBEntry* const entity = aimed.IsNone() ? nullptr : GameDB::GetEntry(&aimed);
@@ -236,16 +241,15 @@ void PlayerCasting::UpdateButtons(Hero& hero)
     const PlayerOrders& orders = hero.m_orders;
     SpellCastControl& control = hero.m_castControl;
     const bool handFree = HasHandFree(hero);
-    const bool canShoot = handFree && (!IsBehindCover(hero) || PlayerCoverMotion::HasOutlook(hero));
-    hero.m_aiming = orders.m_aim && canShoot && !hero.IsShielding();
+    const bool canAim = handFree && (!IsBehindCover(hero) || PlayerCoverMotion::CanAim(hero));
+    hero.m_aiming = orders.m_aim && canAim && !hero.IsShielding();
 
     if (orders.m_shield && handFree && !hero.IsShielding())
         RaiseShield(hero);
-    if (orders.m_cast && canShoot && control.m_state == CAST_IDLE)
+    if (orders.m_cast && handFree && control.m_state == CAST_IDLE)
         CastSelected(hero, true);
 
-    const bool isHeld =
-        m_held == Button::Shield ? orders.m_shield && handFree : orders.m_castHeld && canShoot;
+    const bool isHeld = handFree && (m_held == Button::Shield ? orders.m_shield : orders.m_castHeld);
     if (m_held == Button::None || isHeld)
         return;
     if (control.m_state == CAST_CHARGING)

@@ -15,6 +15,7 @@ constexpr float WallDistance = 0.4f;
 constexpr float ProbeLength = 2 * WallDistance;
 constexpr float PastTheEdge = 0.7f;
 constexpr float SlideSpeed = 1.8f;
+constexpr float LeastOrder = 0.3f; // that moves him
 
 constexpr float EnterSeconds = 0.2f;
 constexpr float StepSeconds = 0.15f;
@@ -68,6 +69,14 @@ bool PlayerCoverMotion::IsInReach(const Hero& hero)
 bool PlayerCoverMotion::HasOutlook(const Hero& hero)
 {
     return hero.m_cover.m_type == COVER_LOW || hero.m_cover.m_edge != COVER_SIDE_NONE;
+}
+
+bool PlayerCoverMotion::CanAim(const Hero& hero)
+{
+    const Vec3& order = hero.m_orders.m_move;
+    const Vec3& toWall = hero.m_cover.m_normal;
+    const Vec3 way = order - toWall * std::max(order.Dot(toWall), 0.0f);
+    return HasOutlook(hero) || way.Length() < LeastOrder;
 }
 
 Vec3 PlayerCoverMotion::GetOutlookWandPosition(const Hero& hero) const
@@ -154,7 +163,6 @@ bool PlayerCoverMotion::Survey(Hero& hero)
 
 void PlayerCoverMotion::Slide(Hero& hero)
 {
-    constexpr float LeastOrder = 0.3f;
     constexpr float LongestStride = 0.03f; // so that he stops at the same place in frames of any length
     PlayerCover& cover = hero.m_cover;
     const float order = hero.m_orders.m_move.Dot(GetAlongWall(cover, COVER_SIDE_RIGHT));
@@ -204,7 +212,7 @@ void PlayerCoverMotion::Update(Hero& hero)
         else if (hero.m_orders.m_cover && cover.m_subState != COVER_ENTER)
             SetSubState(hero, COVER_LEAVE);
     }
-    const bool aims = hero.m_orders.m_aim && HasOutlook(hero) && !hero.IsShielding();
+    const bool aims = hero.m_orders.m_aim && CanAim(hero) && !hero.IsShielding();
     if (aims && (cover.m_subState == COVER_HIDDEN || cover.m_subState == COVER_STEP_BACK))
         SetSubState(hero, COVER_STEP_OUT);
     else if (!aims && (cover.m_subState == COVER_STEP_OUT || cover.m_subState == COVER_AIM))

@@ -21,6 +21,9 @@ struct PlayerCoverMotion
     void Update(Hero& hero);
 
     static bool HasOutlook(const Hero& hero); // over the wall, or round its edge
+    // Without an outlook he aims where he stands, at whoever has come round the wall; but not while he is to
+    // go along it, so that he gets to its end.
+    static bool CanAim(const Hero& hero);
     Vec3 GetOutlookWandPosition(const Hero& hero) const;
 
 private:

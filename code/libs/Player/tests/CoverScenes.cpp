@@ -82,21 +82,32 @@ TEST_F(HeroCoverScene, HeHidesSlidesToTheEdgeAndStepsOutToAim)
     }
 }
 
-TEST_F(HeroCoverScene, AHighWallLetsHimAimAtItsEdgeOnly)
+TEST_F(HeroCoverScene, BehindAHighWallHeAimsWhereHeStandsAndOnHisWayAlongItAtItsEdge)
 {
     Enter(m_yard);
-    TakeCover(AtHighWall);
-    EXPECT_EQ(Hero().m_cover.m_type, COVER_HIGH);
-    Hold(MouseButton::Right);
-    Click(MouseButton::Left);
-    Run(0.3f);
-    EXPECT_FALSE(Hero().m_aiming);
-    EXPECT_EQ(Hero().GetLastCastSpellType(), SPELL_NONE);
-    TakePicture("hero_high_cover");
+    for (const int milliseconds : { 16, 100 })
+    {
+        SCOPED_TRACE(milliseconds);
+        SetFrameTime(milliseconds);
+        TakeCover(AtHighWall);
+        EXPECT_EQ(Hero().m_cover.m_type, COVER_HIGH);
+        TakePicture("hero_high_cover");
+        const Vec3 hideout = Where();
+        Click(MouseButton::Left);
+        EXPECT_EQ(Hero().GetLastCastSpellType(), SPELL_TORPEX);
+        Hold(MouseButton::Right);
+        Run(0.5f);
+        EXPECT_TRUE(Hero().m_aiming && Hero().IsInCoverSubState6To8());
+        EXPECT_LT(Distance(Where(), hideout), 0.01f);
 
-    HoldFor('D', 2);
-    EXPECT_TRUE(Hero().m_aiming);
-    EXPECT_TRUE(Hero().IsInCoverSubState6To8());
+        HoldFor('D', 2);
+        Run(0.5f);
+        EXPECT_TRUE(Hero().m_aiming && Hero().IsInCoverSubState6To8());
+        EXPECT_GT(Where().x, AtHighWall.x + 2) << "past its edge";
+        Release(MouseButton::Right);
+        Run(0.5f);
+        EXPECT_EQ(Hero().m_cover.m_subState, COVER_HIDDEN);
+    }
 }
 
 TEST_F(HeroCoverScene, TheIconShowsWhereSpaceWouldHideHim)
