@@ -11,6 +11,7 @@ constexpr float LowProbeHeight = 0.8f;
 constexpr float HighProbeHeight = 1.6f;
 constexpr float BodyHalfWidth = 0.3f;
 constexpr float EdgeHalfWidth = 0.6f;
+constexpr float NearEdgeHalfWidth = 0.9f;
 constexpr float WallDistance = 0.4f;
 constexpr float ProbeLength = 2 * WallDistance;
 constexpr float PastTheEdge = 0.7f;
@@ -33,11 +34,15 @@ Vec3 GetPlaceAt(const Vec3& wallPoint, const Vec3& toWall, float height)
     return Flattened(wallPoint - toWall * WallDistance) + WorldUp * height;
 }
 
-bool MeetsWall(const Vec3& feet, const Vec3& toWall)
+bool IsSolid(const Vec3& start, const Vec3& way)
 {
     CoverRayHit hit;
-    return CoverRayProbe(feet + WorldUp * LowProbeHeight, toWall * ProbeLength, CELL_ANY, CoverRayMode::Solid,
-                         &hit);
+    return CoverRayProbe(start, way, CELL_ANY, CoverRayMode::Solid, &hit);
+}
+
+bool MeetsWall(const Vec3& feet, const Vec3& toWall)
+{
+    return IsSolid(feet + WorldUp * LowProbeHeight, toWall * ProbeLength);
 }
 
 // From afar a flight of stairs looks like a wall too, and so does one beyond a pit.
@@ -136,29 +141,49 @@ float PlayerCoverMotion::FindEdgeDistance(const Hero& hero, const Vec3& along) c
     return wall;
 }
 
+// The side at which the wall ends within the probe's width; with both, the one he faces. In the corner of a
+// room, where another wall begins, it does not end.
+PlayerCoverSide PlayerCoverMotion::FindEdge(const Hero& hero, float halfWidth) const
+{
+    const PlayerCover& cover = hero.m_cover;
+    const CoverProbeResult wall = ProbeCoverPoint(MakeProbe(hero, m_hideout, LowProbeHeight, halfWidth));
+    const auto isFree = [&](PlayerCoverSide side)
+    { return !IsSolid(m_hideout + WorldUp * HighProbeHeight, GetAlongWall(cover, side) * halfWidth); };
+    // The probe names its sides as the wall sees them.
+    const bool endsRight = !wall.m_left.m_found && isFree(COVER_SIDE_RIGHT);
+    const bool endsLeft = !wall.m_right.m_found && isFree(COVER_SIDE_LEFT);
+    if (endsLeft == endsRight)
+        return endsLeft ? cover.m_side : COVER_SIDE_NONE;
+    return endsLeft ? COVER_SIDE_LEFT : COVER_SIDE_RIGHT;
+}
+
 // Renews what he knows of the wall at his hideout. False when it is gone.
 bool PlayerCoverMotion::Survey(Hero& hero)
 {
     PlayerCover& cover = hero.m_cover;
-    const CoverProbeResult wall = ProbeCoverPoint(MakeProbe(hero, m_hideout, LowProbeHeight, EdgeHalfWidth));
-    if (!wall.m_centre.m_found)
+    CoverRayHit wall;
+    if (!CoverRayProbe(m_hideout + WorldUp * LowProbeHeight, cover.m_normal * ProbeLength, CELL_ANY,
+                       CoverRayMode::Solid, &wall))
         return false;
-    cover.m_point = wall.m_centre.m_point;
+    cover.m_point = wall.m_point;
     const bool isHigh = CheckCoverClearance(MakeProbe(hero, m_hideout, HighProbeHeight, BodyHalfWidth));
     cover.m_type = isHigh ? COVER_HIGH : COVER_LOW;
-
-    // The probe names its sides as the wall sees them.
-    const bool endsRight = !wall.m_left.m_found;
-    const bool endsLeft = !wall.m_right.m_found;
-    if (endsLeft == endsRight)
-        cover.m_edge = endsLeft ? cover.m_side : COVER_SIDE_NONE;
-    else
-        cover.m_edge = endsLeft ? COVER_SIDE_LEFT : COVER_SIDE_RIGHT;
+    cover.m_edge = FindEdge(hero, EdgeHalfWidth);
 
     const Vec3 along = GetAlongWall(cover, cover.m_edge);
     m_outlook =
         cover.m_edge == COVER_SIDE_NONE ? Vec3() : along * (FindEdgeDistance(hero, along) + PastTheEdge);
     return true;
+}
+
+// Where he rests near an edge; else his own back would hide who is there.
+void PlayerCoverMotion::LookOutPastEdge(Hero& hero) const
+{
+    PlayerCover& cover = hero.m_cover;
+    const PlayerCoverSide edge =
+        cover.m_edge != COVER_SIDE_NONE ? cover.m_edge : FindEdge(hero, NearEdgeHalfWidth);
+    if (edge != COVER_SIDE_NONE)
+        cover.m_side = edge;
 }
 
 void PlayerCoverMotion::Slide(Hero& hero)
@@ -167,11 +192,7 @@ void PlayerCoverMotion::Slide(Hero& hero)
     PlayerCover& cover = hero.m_cover;
     const float order = hero.m_orders.m_move.Dot(GetAlongWall(cover, COVER_SIDE_RIGHT));
     if (std::fabs(order) < LeastOrder)
-    {
-        if (cover.m_edge != COVER_SIDE_NONE) // he looks out there
-            cover.m_side = cover.m_edge;
-        return;
-    }
+        return LookOutPastEdge(hero);
     cover.m_side = order < 0 ? COVER_SIDE_LEFT : COVER_SIDE_RIGHT;
 
     CoverSurface surface = { cover.m_point, -cover.m_normal };

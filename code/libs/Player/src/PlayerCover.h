@@ -32,8 +32,10 @@ private:
     bool MoveTo(Hero& hero, const Vec3& place, float seconds) const;
     CoverProbe MakeProbe(const Hero& hero, const Vec3& feet, float height, float halfWidth) const;
 
+    PlayerCoverSide FindEdge(const Hero& hero, float halfWidth) const;
     bool Survey(Hero& hero);
     float FindEdgeDistance(const Hero& hero, const Vec3& along) const;
     void UpdateHidden(Hero& hero);
+    void LookOutPastEdge(Hero& hero) const;
     void Slide(Hero& hero);
 };

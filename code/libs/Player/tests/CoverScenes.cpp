@@ -76,7 +76,7 @@ TEST_F(HeroCoverScene, HeHidesSlidesToTheEdgeAndStepsOutToAim)
         EXPECT_EQ(Hero().m_cover.m_subState, COVER_HIDDEN);
         EXPECT_LT(Distance(Where(), hideout), 0.01f);
 
-        HoldFor(c.m_key == 'D' ? 'A' : 'D', 0.1f);
+        HoldFor(c.m_key == 'D' ? 'A' : 'D', 0.2f);
         Run(0.1f);
         EXPECT_EQ(Hero().m_cover.m_side, c.m_side) << "a step back, he still looks out past the end";
     }
@@ -108,6 +108,16 @@ TEST_F(HeroCoverScene, BehindAHighWallHeAimsWhereHeStandsAndOnHisWayAlongItAtIts
         Run(0.5f);
         EXPECT_EQ(Hero().m_cover.m_subState, COVER_HIDDEN);
     }
+}
+
+TEST_F(HeroCoverScene, TheCornerOfARoomIsNoEdge)
+{
+    m_yard.Wall({ 14.25f, 0, 0 }, { 0.5f, 2.5f, 5 });
+    Enter(m_yard);
+    TakeCover(AtHighWall);
+    HoldFor('D', 2);
+    EXPECT_GT(Where().x, 13.5f);
+    EXPECT_EQ(Hero().m_cover.m_edge, COVER_SIDE_NONE);
 }
 
 TEST_F(HeroCoverScene, TheIconShowsWhereSpaceWouldHideHim)
