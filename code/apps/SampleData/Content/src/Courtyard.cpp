@@ -153,7 +153,7 @@ void TeachGorvath(LevelData& level)
                                stage, states);
     };
     add("Stage1", { "AttackLight", "SideStep", "AttackLight" });
-    add("Stage1", { "AttackLight", "Taunt" });
+    add("Stage1", { "AttackLight", "Taunt", "AttackLight" });
     add("Stage2", { "AttackMedium", "SideStep", "AttackLight" });
     add("Stage2", { "AttackLight", "AttackLight", "Taunt" });
     add("Stage5", { "AttackLarge", "AttackLight", "Taunt" });
@@ -215,7 +215,7 @@ void LeadDuel(LevelData& level)
         .Spawn("Talk:DUEL_GREETING")
         .Line("WaitForTime", Greeting)
         .Line("ShowText", "CHP_8_M10C_DFG", 0.0f, false);
-    duel.SetUp({ { "Torpex_Kestrin", "AttackLight" },
+    duel.SetUp({ { "Torpex_Gorvath", "AttackLight" },
                  { "Dolorix_Gorvath", "AttackMedium" },
                  { "Ignivex_Gorvath", "AttackLarge" },
                  { "Aegisca_Kestrin", "Defend", 4 },

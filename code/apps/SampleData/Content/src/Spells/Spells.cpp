@@ -56,7 +56,9 @@ const Spell Spells[] = {
                              { "Ricochets", 1 }, { "MaxShots", 8 }, { "Cooldown", 1 }, { "CooldownDelay", 0.4f },
                              { "MinSpread", 0.5f }, { "MaxSpread", 2.5f } } },
         { "Torpex_Companion", { { "Speed", 60 }, { "Range", 60 }, { "Damage", 3.5f } } },
-        { "Torpex_Grimcloak", {}, EnemyGreen }, { "Torpex_Dallin" }, { "Torpex_Kestrin" } } },
+        { "Torpex_Grimcloak", {}, EnemyGreen }, { "Torpex_Dallin" }, { "Torpex_Kestrin" },
+        // A boss leads who runs only with a bolt that accelerates.
+        { "Torpex_Gorvath", { { "Speed", 60 }, { "Acceleration", 600 }, { "Damage", 35 } } } } },
 
     { "Disarmis", 0xFFFFC830, { "spell_charge", "Play_SpellCharge", "Stop_SpellCharge" },
       { "spell_rings", "Play_Disarmis" }, { "spell_shock", "Play_Disarmis_Hit" },
