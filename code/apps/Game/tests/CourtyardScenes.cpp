@@ -118,11 +118,10 @@ protected:
 
 TEST_F(CourtyardScene, WhoStandsInTheOpenIsBeatenAndWhoFightsFromCoverBeatsGorvath)
 {
-    g_gameSettings.SetDifficulty(DIFFICULTY_HARD);
     FrontEnd::RequestStart(2, false);
     ASSERT_TRUE(BeginsAnew());
     WalkTo(0, Near + 9);
-    ASSERT_TRUE(RunUntil([] { return !IsAlive(); }, 120));
+    ASSERT_TRUE(RunUntil([] { return !IsAlive(); }, 60));
     for (const char* sound : { "DUEL_GREETING", "DUEL_ANSWER", "Music_Battle" })
         EXPECT_TRUE(WasHeard(sound)) << sound;
     EXPECT_FALSE(WasHeard("DUEL_CALL"));
@@ -136,6 +135,20 @@ TEST_F(CourtyardScene, WhoStandsInTheOpenIsBeatenAndWhoFightsFromCoverBeatsGorva
     for (const char* sound : { "DUEL_CALL", "DUEL_RAGE", "DUEL_OVER", "Music_Victory" })
         EXPECT_TRUE(WasHeard(sound)) << sound;
     EXPECT_TRUE(RunUntil([] { return IsInMainMenu() && IsShown("END:FE_QUIT_UPSELL_SCN"); }));
+}
+
+TEST_F(CourtyardScene, RunningInCirclesIsNoWayToEscapeGorvathsBolts)
+{
+    FrontEnd::RequestStart(2, false);
+    ASSERT_TRUE(BeginsAnew());
+    WalkTo(0, Near + 10);
+    Hold('W');
+    const auto isBadlyHurt = []
+    {
+        MoveMouse(15, 0);
+        return Hero().m_health < Hero().m_maximumHealth / 2;
+    };
+    EXPECT_TRUE(RunUntil(isBadlyHurt, 60));
 }
 
 TEST_F(CourtyardScene, HowToBreakGorvathsShieldIsToldWhenHeFirstRaisesIt)

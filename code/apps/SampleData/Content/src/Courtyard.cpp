@@ -152,8 +152,8 @@ void TeachGorvath(LevelData& level)
         return AddBossSequence(level, Gorvath, stage == GetRounds().front().m_pStage ? Places : MiddlePlaces,
                                stage, states);
     };
-    add("Stage1", { "AttackLight", "SideStep", "AttackLight" });
-    add("Stage1", { "AttackLight", "Taunt", "AttackLight" });
+    add("Stage1", { "AttackLight", "AttackLight", "SideStep", "AttackLight" });
+    add("Stage1", { "AttackLight", "AttackLight", "Taunt", "AttackLight" });
     add("Stage2", { "AttackMedium", "SideStep", "AttackLight" });
     add("Stage2", { "AttackLight", "AttackLight", "Taunt" });
     add("Stage5", { "AttackLarge", "AttackLight", "Taunt" });
@@ -281,8 +281,10 @@ void AddCourtyard(PackWriter& pack)
     AddEveningSky(pack, level, Court.At(0, 15), { -0.7f, 0.15f, -0.3f });
     BuildCourt(pack, level);
     FurnishCourt(pack, level);
-    // Nobody helps him here: on the hardest level he is no weaker than on the middle one, and only hurt more.
+    // Nobody helps him here: on the hardest level he is no weaker than on the middle one, and only hurt more. On
+    // the easiest his wounds close faster than Gorvath's bolts open them, also in the open.
     AddDifficulties(level)
+        .Change(NameKey::MakeIndexed("PlayerRegenDelay", 0), 2.0f)
         .Change(NameKey::MakeIndexed("PlayerHealth", 2), 300.0f)
         .Change(NameKey::MakeIndexed("PlayerDamageMultiplier", 2), 1.15f);
     PlaceFighters(pack, level);

@@ -58,7 +58,7 @@ const Spell Spells[] = {
         { "Torpex_Companion", { { "Speed", 60 }, { "Range", 60 }, { "Damage", 3.5f } } },
         { "Torpex_Grimcloak", {}, EnemyGreen }, { "Torpex_Dallin" }, { "Torpex_Kestrin" },
         // A boss leads who runs only with a bolt that accelerates.
-        { "Torpex_Gorvath", { { "Speed", 60 }, { "Acceleration", 600 }, { "Damage", 35 } } } } },
+        { "Torpex_Gorvath", { { "Speed", 60 }, { "Acceleration", 600 }, { "Damage", 30 } } } } },
 
     { "Disarmis", 0xFFFFC830, { "spell_charge", "Play_SpellCharge", "Stop_SpellCharge" },
       { "spell_rings", "Play_Disarmis" }, { "spell_shock", "Play_Disarmis_Hit" },
