@@ -90,8 +90,8 @@ void Castle::AddCorridor()
     BuildRoom(stone, room);
     AddBanners(stone, room, { 6, 14, 22, 34, 44 });
     AddLowWalls(stone, CorridorWalls);
-    for (const float side : { -4.4f, 4.4f })
-        stone.Pillar(room.At(side, 25.4f), room.m_height - 0.35f);
+    for (const float side : { -4.4f, 4.4f }) // so far back that no view from the low wall meets them
+        stone.Pillar(room.At(side, 21.8f), room.m_height - 0.35f);
     AddLanterns(stone, room, { 3.5f, 14, 24.5f, 35, 45.5f });
     stone.Write(m_pack, m_level, "Corridor");
     AddTorches(room, { 2, 12, 22, 32, 42 });
@@ -124,8 +124,8 @@ void Castle::AddCorridor()
     LetRoofFall(m_pack, m_level);
     TeachFighting(m_pack, m_level);
 
-    AddPlace("LOC_COVER_HL_Tobbin_2", room.At(4.4f, 24.6f), 180);
-    AddPlace("LOC_COVER_HR_Velmira_2", room.At(-4.4f, 24.6f), 180);
+    AddPlace("LOC_COVER_HL_Tobbin_2", room.At(4.4f, 21), 180);
+    AddPlace("LOC_COVER_HR_Velmira_2", room.At(-4.4f, 21), 180);
     AddZone("M10A_REG_A_EnemyProximityTest_1", room.Between(21, 31));
     // The hero is held for so long.
     AddWave("M10A_SPAWN_A_1", 5.5f, 2,
