@@ -428,24 +428,31 @@ TEST_F(SiegeScene, NoTipAsksForWhatIsDoneWhenHeComesBack)
     EXPECT_NE(getTipAfter({ Court + 10, Court + 16 }), atDoor);
 }
 
-TEST_F(SiegeScene, NobodyRunsThroughTheCorridorsGatePastThoseBeforeIt)
+TEST_F(SiegeScene, NobodyRunsOrDashesThroughWhatIsShut)
 {
+    const auto dashOn = []
+    {
+        Face(Where() + Vec3{ 0, 0, 5 });
+        Press(VK_LCONTROL);
+        Run(1);
+        return Where().z;
+    };
     Enter();
     Run(1);
     SkipTo({ Corridor + 20, Corridor + 40 });
     Player::Invincible = true;
-    WalkTo(0, Ramparts + 2, 5);
+    WalkTo(0, Ramparts, 5);
     const std::string atGate = GetTip();
     EXPECT_NE(atGate.find("gate"), std::string::npos) << atGate;
-    TakePicture("siege shut gate");
-    Press(VK_LCONTROL);
-    Run(10);
-    EXPECT_LT(Where().z, Plan::Corridor.At(0, 51).z);
+    EXPECT_LT(dashOn(), Plan::Corridor.At(0, 51).z);
 
     ASSERT_TRUE(WalkTo(0, Corridor + 40));
     ASSERT_TRUE(ClearWayToGate());
     EXPECT_TRUE(WalkTo(0, Ramparts + 2));
     EXPECT_NE(GetTip(), atGate);
+
+    Hero().m_worldMatrix.SetTranslation(Plan::Keep.At(0.2f, 11.5f)); // at the bars of the inner door
+    EXPECT_LT(dashOn(), Plan::Keep.m_far);
 }
 
 TEST_F(SiegeScene, HisFriendsKeepUpWithHimAndTheMusicWithTheFight)

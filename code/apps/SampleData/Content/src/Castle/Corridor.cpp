@@ -107,7 +107,7 @@ void Castle::AddCorridor()
     AddZone("M10A_REG_A_ActivateFirstCheckpoint", room.Between(1, 8)).SetText("TriggerOnce", "true");
     AddScriptedCheckpoint("M10A_REG_Checkpoint_1", room.At(0, 3), room.At(5.2f, 4), room.At(-5.2f, 5));
     AddZone("M10A_REG_A_NPC_MOVETOPOS", room.Between(17, 24)).Change("Creation", "OnDemand");
-    AddWayLight("M10A_OBJ_1", room.At(4, 50)); // seen from afar, the middle is behind the crosshair
+    AddWayLight("M10A_OBJ_1", room.At(1.1f, 50)); // seen from afar, the middle is behind the crosshair
 
     // The blasts come from ahead, and the dash ends at the wall.
     AddLine("M10A_REG_A_RaftersFall", room, 19);

@@ -30,6 +30,8 @@ void BuildKeep(PackWriter& pack, LevelData& level)
         stone.Block(Next.At(x, 0), { 0.06f, RoomPlan::DoorHeight, 0.06f }, "metal");
     for (const float height : { 0.3f, 1.3f, 2.3f, 3.3f })
         stone.Block(Next.At(0, 0, height), { RoomPlan::DoorWidth, 0.08f, 0.09f }, "metal");
+    AddRegion(level, "InnerDoor", "Region_NoFlitstride",
+              { Next.At(0, 0.3f), { RoomPlan::DoorWidth, 2, 0.6f } }); // he would fit between the bars
     for (const float x : { -1.8f, 1.8f })
         stone.Banner(Next.At(x, 6.4f, 3.6f), { 0, 0, -1 });
     stone.Write(pack, level, "Keep");

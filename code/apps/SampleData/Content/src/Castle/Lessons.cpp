@@ -17,7 +17,7 @@ void TeachCasting(LevelData& level)
     constexpr float Crates = 16;
     AddTip(level, "TIP_CAST", Storeroom.Between(0, Crates));
     for (const char* tip : { "TIP_SPELLS", "TIP_BRAZIER" })
-        AddTip(level, tip, Storeroom.Between(Crates - 8, Crates)).Change("Creation", "OnDemand");
+        AddAdvice(level, tip, Storeroom.Between(Crates - 8, Crates)).Change("Creation", "OnDemand");
     ScriptData(level, "CastingLesson")
         .Line("WaitForRegionActive", "Help:TIP_CAST")
         .Spawn(WayOut)
