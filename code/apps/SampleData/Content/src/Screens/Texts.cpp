@@ -224,7 +224,8 @@ const Texts MissionTexts = {
       L"Now follow the light. Hold Back to turn towards it." },
     { "TIP_GATE", L"The gate stays shut while Grimcloaks stand before it." },
     { "TIP_DOOR",
-      L"Take cover on the door’s side of a wall.\nHold the court until Velmira has opened the door." },
+      L"Take cover on the door’s side of a wall.\nThe door opens when Velmira is done and all Grimcloaks are "
+      L"beaten." },
     { "TIP_INSIDE", L"The door is open. Into the keep!" },
     { "CHP_8_M10A", L"Find a way into the keep" },
     { "CHP_1_M01_QV", L"Hold out until the door is open" },
