@@ -156,7 +156,7 @@ TEST_F(CourtyardScene, HowToBreakGorvathsShieldIsToldWhenHeFirstRaisesIt)
     const auto isTold = []
     {
         return OnScreenText::IsShown(OnScreenText::INFORMATION) &&
-               GetText("Objective", "ScreenMess_SCN").find("shield") != std::string::npos;
+               GetText("Objective", "ScreenMess_SCN").find("His shield") != std::string::npos;
     };
     FrontEnd::RequestStart(2, false);
     ASSERT_TRUE(BeginsAnew());

@@ -117,8 +117,8 @@ struct Round
 const std::vector<Round>& GetRounds()
 {
     static const std::vector<Round> rounds = {
-        { "Stage1", 1850, "TIP_AIM", "Player_Actor", "DUEL_ANSWER" },
-        { "Stage2", 900, "CHP_8_M10C_AUQM", Gorvath, "DUEL_CALL", { "Duel_1", "Duel_2" }, 1 },
+        { "Stage1", 1850, "CHP_8_M10C_AUQM", "Player_Actor", "DUEL_ANSWER" },
+        { "Stage2", 900, "TIP_AIM", Gorvath, "DUEL_CALL", { "Duel_1", "Duel_2" }, 1 },
         { "Stage5", 1, "TIP_RETURN", Gorvath, "DUEL_RAGE", { "Duel_3", "Duel_4" }, 2 },
     };
     return rounds;
