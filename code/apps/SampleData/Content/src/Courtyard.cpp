@@ -152,6 +152,7 @@ void TeachGorvath(LevelData& level)
         return AddBossSequence(level, Gorvath, stage == GetRounds().front().m_pStage ? Places : MiddlePlaces,
                                stage, states);
     };
+    // Long pauses would let the hero's wounds close in the open.
     add("Stage1", { "AttackLight", "AttackLight", "SideStep", "AttackLight" });
     add("Stage1", { "AttackLight", "AttackLight", "Taunt", "AttackLight" });
     add("Stage2", { "AttackMedium", "SideStep", "AttackLight" });
