@@ -77,6 +77,7 @@ void ComputePoints(SteeringMember& member)
     }
 }
 
+// Who has come too near to another may still move away from him.
 void CheckAgainstOthers(const SteeringMember& member, std::span<SteeringPoint> points)
 {
     constexpr float CrowdedMargin = 1;
@@ -87,10 +88,11 @@ void CheckAgainstOthers(const SteeringMember& member, std::span<SteeringPoint> p
             continue;
         const Vec3 position = other.GetPosition();
         const float radius = other.m_pOwner->m_radius;
+        const float nearest = std::min(radius, Distance(position, member.GetPosition()));
         for (SteeringPoint& point : points)
         {
             const float squared = (position - point.m_position).LengthSquared();
-            if (squared <= radius * radius)
+            if (squared <= nearest * nearest)
                 point.m_valid = false;
             else
                 point.m_crowded |= squared <= (radius + CrowdedMargin) * (radius + CrowdedMargin);

@@ -302,6 +302,18 @@ TEST_F(Steering, GoesRoundAnotherAndKeepsToTheSideItChose)
     EXPECT_TRUE(IsAt(Steer(walker), { 0, 0, 1 }));
 }
 
+TEST_F(Steering, LeavesWhomItHasComeTooNearTo)
+{
+    constexpr float WideRadius = 2;
+    LoadGrid(OpenGrid(12));
+    Member& walker = Add({ 5, 0, 5 });
+    Member& other = Add({ 5, 0, 5.6f });
+    other.m_owner.m_radius = WideRadius;
+    const Vec3 next = walker.m_place.GetTranslation() + Steer(walker);
+    EXPECT_TRUE(walker.m_owner.m_hasSteering);
+    EXPECT_GT(Distance(next, other.m_place.GetTranslation()), 0.6f);
+}
+
 TEST_F(Steering, GivesUpInAPassageThatAnotherFills)
 {
     LoadGrid(DrawGrid(std::vector<std::string>(8, "#.#")));
