@@ -367,10 +367,11 @@ bool StartGotoCover(Soldier& soldier)
     return false;
 }
 
+// Who hides there will not go on soon, and is not waited for.
 bool IsPlayerInTheWay(const Soldier& soldier, const GameCoverPoint& cover)
 {
     const Player* const player = PlayerMgr::GetCurrentPlayer();
-    return player && Distance(player->GetPosition(), soldier.GetPosition()) < 2 &&
+    return player && !player->IsInCover() && Distance(player->GetPosition(), soldier.GetPosition()) < 2 &&
            Distance(player->GetPosition(), cover.m_position) < 1;
 }
 

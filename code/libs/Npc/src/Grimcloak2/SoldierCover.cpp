@@ -8,6 +8,7 @@
 #include "Npc/src/Grimcloak2/Soldier.h"
 #include "Physics/PhysIntersect.h"
 #include "Physics/SpPortalMgr.h"
+#include "Player/PlayerMgr.h"
 #include "Region/RegionMgr.h"
 #include "Spells/SpellsMgr.h"
 
@@ -33,6 +34,22 @@ bool IsInTether(PooledList<GDBHandle>& regions, const Vec3& point)
         if (RegionMgr::IsPointInRegionByHandle(&region, point))
             return true;
     return regions.IsEmpty();
+}
+
+// His friends leave the hero room where he hides.
+bool IsHerosPlace(const Soldier& soldier, const Vec3& point)
+{
+    constexpr float Room = 0.7f;
+    const Player* const hero = PlayerMgr::GetCurrentPlayer();
+    return soldier.m_category == TargetCategory::Good && hero && hero->IsInCover() &&
+           Distance(hero->GetPosition(), point) < Room;
+}
+
+bool FacesThreat(const GameCoverPoint& point, const Vec3& threat)
+{
+    constexpr float WidestAngle = 45;
+    return HorizontalAngleBetween(Flattened(threat - point.m_position).Normalized(), point.m_facing) <=
+           WidestAngle;
 }
 
 // Of the places found so far the best ones, the best first.
@@ -71,12 +88,14 @@ struct Candidates
 Candidates::Candidate Rate(const Soldier& soldier, const GameCoverPoint& point)
 {
     constexpr float LeastGain = 2;
+    constexpr float Detour = 3; // he makes it for a cover that faces his target, where any would do
     const CoverSearch& search = soldier.m_actions.m_search;
     const auto getRingDistance = [&](const Vec3& position)
     { return std::abs(Distance(position, search.m_anchor) - search.m_anchorRadius); };
+    const float detour = soldier.HasTarget() && !FacesThreat(point, soldier.m_sensed.m_position) ? Detour : 0;
     if (search.m_hasAnchor && search.m_aroundAnchor)
-        return { point.m_handle, getRingDistance(point.m_position), false };
-    return { point.m_handle, Distance(point.m_position, soldier.GetPosition()),
+        return { point.m_handle, getRingDistance(point.m_position) + detour, false };
+    return { point.m_handle, Distance(point.m_position, soldier.GetPosition()) + detour,
              search.m_hasAnchor &&
                  getRingDistance(soldier.GetPosition()) - LeastGain > getRingDistance(point.m_position) };
 }
@@ -96,18 +115,15 @@ bool WouldTake(Soldier& soldier, const GameCoverPoint& point)
 
 bool Soldier::IsCoverPointUsable(const GDBHandle& cover, const Vec3& threat)
 {
-    constexpr float WidestAngle = 45;
     constexpr float LeastDistance = 3;
     const GameCoverPoint* const point = FindPoint(cover);
     if (!point || !point->m_active ||
         (!point->m_reservedBy.IsNone() && point->m_reservedBy.m_id != m_handle.m_id) ||
-        !IsInTether(m_coverTetherRegions, point->m_position))
+        !IsInTether(m_coverTetherRegions, point->m_position) || IsHerosPlace(*this, point->m_position))
         return false;
     if (!HasTarget() || m_ignoreCoverAngle)
         return true;
-    const Vec3 toThreat = threat - point->m_position;
-    return HorizontalAngleBetween(Flattened(toThreat).Normalized(), point->m_facing) <= WidestAngle &&
-           toThreat.Length() >= LeastDistance;
+    return FacesThreat(*point, threat) && Distance(threat, point->m_position) >= LeastDistance;
 }
 
 bool Soldier::ReserveCoverPoint(const GDBHandle& cover)
