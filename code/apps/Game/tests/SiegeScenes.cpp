@@ -472,12 +472,7 @@ TEST_F(SiegeScene, HisFriendsKeepUpWithHimAndTheMusicWithTheFight)
         return std::ranges::all_of(Friends, [](const char* name)
                                    { return Find<Grimcloak2>(name)->GetPosition().z > Ramparts + 25.5f; });
     };
-    const auto sendFoesHomeUntilThen = [&] // who is left on the near bank holds them up for long
-    {
-        SendFoesHome();
-        return areFriendsOver();
-    };
-    EXPECT_TRUE(RunUntil(sendFoesHomeUntilThen, 30));
+    EXPECT_TRUE(RunUntil(areFriendsOver, 30));
     SkipTo({ Ramparts + 33 });
     EXPECT_TRUE(RunUntil(AreFriendsNear, Patience)) << "over the moat";
     SendFoesHome();
@@ -524,6 +519,46 @@ TEST_F(SiegeScene, HisFriendsComeToRestWhereverHeWaits)
         for (int i = 0; i < HalfSeconds; ++i)
             way += measureSteps();
         EXPECT_LT(way, 1);
+    }
+}
+
+TEST_F(SiegeScene, HisFriendsFightFromCoverAndLeaveHimRoomInIt)
+{
+    constexpr float Room = 0.5f;
+    constexpr int Looks = 40;
+    Enter();
+    Run(1);
+    SkipTo(WayToGate);
+    Player::Invincible = true;
+    SkipTo({ Ramparts + 7, Ramparts + 13, Ramparts + 17, Ramparts + 27, Ramparts + 30 });
+    ASSERT_TRUE(RunUntil(AreFriendsNear, 30));
+    for (const Vec3& place : { Plan::RampartsWalls[4].Behind(0.8f), Plan::RampartsWalls[5].Behind(-0.8f),
+                               Plan::RampartsWalls[6].Behind(), Plan::RampartsWalls[5].Behind(1.6f) })
+    {
+        SCOPED_TRACE(testing::Message() << "at " << place.x << ", " << place.z - Ramparts);
+        if (Hero().IsInCover())
+            Press(VK_SPACE);
+        Run(0.5f);
+        Hero().m_worldMatrix.SetTranslation(place);
+        TakeCover(5);
+        Run(10);
+        int inCover = 0;
+        int inHisBody = 0;
+        for (int look = 0; look < Looks; ++look)
+        {
+            for (const TargetEntry& target : TargetMgr::GetTargets(TargetCategory::Evil))
+                if (Grimcloak2* const foe = EntityRef<Grimcloak2>(target.m_handle).Get())
+                    foe->m_health = foe->m_maxHealth;
+            Run(0.25f);
+            for (const char* name : Friends)
+            {
+                const Grimcloak2& soldier = *Find<Grimcloak2>(name);
+                inCover += soldier.IsActionRunning(GC2_ACTION_HOLD_COVER);
+                inHisBody += Distance(soldier.GetPosition(), Where()) < Room;
+            }
+        }
+        EXPECT_GT(inCover, 2 * Looks * 0.8f);
+        EXPECT_EQ(inHisBody, 0);
     }
 }
 

@@ -36,6 +36,7 @@ enum Battlements // once each
     FIRST_REINFORCED,
     FIRST_ALLEY_CLEARED,
     FRIENDS_RELEASED,
+    FIRST_NEST_MANNED,
     ALLEY_SPAWNED,
     SECOND_REINFORCED,
     FAR_SIDE_STARTED,
@@ -85,6 +86,20 @@ struct Fight
         m_mission.SendCompanionsOn("M10A_LOC_B_T+VFollowPoint");
     }
 
+    void ReleaseFriends()
+    {
+        if (!m_step.Once(FRIENDS_RELEASED))
+            return;
+        if (m_mission.m_companionsInCover)
+            m_mission.EndCompanionsCover();
+        for (Grimcloak2* companion : m_mission.m_companions.Get())
+        {
+            SetCompanionFollow(companion, false);
+            if (companion) // or he would stand in the open while a foe is at the side of his cover
+                companion->m_ignoreCoverAngle = true;
+        }
+    }
+
     void FightFirstAlley()
     {
         constexpr char Reinforcement[] = "M10A_SPAWN_B1_1_Reinforce";
@@ -105,6 +120,7 @@ struct Fight
             TriggerDialogue("REG_Dialogue_HVa_SD05");
             SetMusicState("CorridorACombat_End");
             KillEntities({ "M10A_SPAWN_B1_1", "M10A_SPAWN_B1_1_LegItSpawner", Reinforcement });
+            ReleaseFriends(); // or they would stand in the gateway for as long as he stays near it
         }
 
         const bool isOutside = TakeRegion("M10A_REG_B1_OutOntoFirstAlley");
@@ -126,20 +142,13 @@ struct Fight
         }
     }
 
-    void ReleaseFriends()
+    void ManFirstNest()
     {
-        if (!m_step.Once(FRIENDS_RELEASED))
+        if (!m_mission.m_roofGroups[ROOF_SNIPERS_1] || !m_step.Once(FIRST_NEST_MANNED))
             return;
-        if (m_mission.m_roofGroups[ROOF_SNIPERS_1])
-        {
-            m_mission.PlayTrail(1);
-            m_mission.PlayTrail(12);
-            CreateEntities({ "M10A_SPAWN_B1_3" });
-        }
-        if (m_mission.m_companionsInCover)
-            m_mission.EndCompanionsCover();
-        for (Grimcloak2* companion : m_mission.m_companions.Get())
-            SetCompanionFollow(companion, false);
+        m_mission.PlayTrail(1);
+        m_mission.PlayTrail(12);
+        CreateEntities({ "M10A_SPAWN_B1_3" });
     }
 
     void SpawnAlley()
@@ -176,6 +185,7 @@ struct Fight
     void FightAlongWalls()
     {
         ReleaseFriends();
+        ManFirstNest();
         SpawnAlley();
         ReinforceAlley();
         if (!IsHeroIn("M10A_REG_B1_Alley1SpawnBeneathGuy"))

@@ -1,7 +1,6 @@
 #include "Mission10A.h"
 #include "Player/PlayerMgr.h"
 
-#include <algorithm>
 #include <cstdio>
 
 // On the battlements each friend fights from posts near the hero, and runs after him when he goes on.
@@ -46,27 +45,26 @@ struct Friend
             });
     }
 
-    bool IsEnemyNear() const
+    bool IsEnemyNear(const Vec3& place) const
     {
         bool isNear = false;
-        ForEachEnemyHere(
-            [&](const Grimcloak2& enemy)
-            { isNear |= LevelDistance(enemy.GetPosition(), m_soldier.GetPosition()) < EnemyNear; });
+        ForEachEnemyHere([&](const Grimcloak2& enemy)
+                         { isNear |= LevelDistance(enemy.GetPosition(), place) < EnemyNear; });
         return isNear;
     }
+    bool IsEnemyNear() const { return IsEnemyNear(m_soldier.GetPosition()); }
 
     void Drop()
     {
         Shoot(&m_soldier, false);
         m_soldier.SetForcedTarget(nullptr);
         m_soldier.ClearScriptedRequest();
-        m_soldier.m_ignoreCoverAngle = false;
     }
 
     void Engage()
     {
         Drop();
-        m_slot.m_returning = false;
+        m_slot.m_post = {}; // he may go back to it
         m_soldier.SetType(GC2_TYPE_COMPANION);
         GoTo(CompanionBattleSlot::Engaged);
     }
@@ -92,13 +90,15 @@ struct Friend
     }
 
     float GetDistanceToHero(const Vec3& post) const { return LevelDistance(post, m_hero.GetPosition()); }
-    bool HasHeroTaken(const Vec3& post) const
+
+    // In a fight he does not leave the hero for one.
+    bool IsFree(const Vec3& post) const
     {
-        constexpr float Shoulders = 0.6f; // there is room for two beside each other
-        return GetDistanceToHero(post) < Shoulders;
+        return m_mission.CountEnemies() == 0 || (GetDistanceToHero(post) < Leash && !IsEnemyNear(post));
     }
 
-    // But for his own the nearest to the hero, or zero; while the hero is on the near side, one ahead of him.
+    // But for his own the nearest free one to the hero, or zero; while the hero is on the near side, one
+    // ahead of him.
     Vec3 FindOtherPost() const
     {
         constexpr int Posts = 6;
@@ -110,7 +110,7 @@ struct Friend
             char name[48];
             snprintf(name, sizeof name, "M10A_LOC_Baby%s_%i", m_index == 0 ? "Tobbin" : "Velmira", i);
             Vec3 post;
-            if (!GetLocatorPosition(name, &post) || post == m_slot.m_post || HasHeroTaken(post))
+            if (!GetLocatorPosition(name, &post) || post == m_slot.m_post || !IsFree(post))
                 continue;
             const bool isBetter =
                 GetDistanceToHero(post) < GetDistanceToHero(best) && (!isOnNearSide || post.z > hero.z);
@@ -120,28 +120,25 @@ struct Friend
         return best;
     }
 
-    // The hero is too far from it, and nearer to another one. Who left it for less would only come back.
+    // The hero is too far from it, and there is a nearer one, or none. Who left it for less would only come
+    // back.
     bool IsPostLeftBehind(float leash) const
     {
         const float distance = GetDistanceToHero(m_slot.m_post);
         if (distance <= leash)
             return false;
         const Vec3 other = FindOtherPost();
-        return !other.IsZero() && GetDistanceToHero(other) < distance;
+        return other.IsZero() ? distance > Leash : GetDistanceToHero(other) < distance;
     }
 
     void PickPost()
     {
-        constexpr float Radius = 1;
-        const Vec3 own = m_slot.m_post;
-        const bool isOwnFree = !own.IsZero() && !HasHeroTaken(own);
-        Vec3 post = FindOtherPost();
-        if (isOwnFree && GetDistanceToHero(post) > std::max(Leash, GetDistanceToHero(own)))
-            post = own;
+        constexpr float Radius = 2.5f; // all of the near side of its wall
+        const Vec3 post = FindOtherPost();
         if (post.IsZero())
-            return;
-        TakeOver(&m_soldier);
-        m_soldier.m_ignoreCoverAngle = true; // or he would wait, in the open, while a foe stands at its side
+            return Engage(); // from any cover about him
+        Drop();
+        m_soldier.SetType(GC2_TYPE_SCRIPTED);
         m_soldier.RequestHoldCover(post, Radius);
         m_slot.m_post = post;
         GoTo(CompanionBattleSlot::GoToPost);
@@ -157,8 +154,7 @@ struct Friend
             Engage();
         else if (HasPassed(Patience) && standsAbout && m_heroDistance > Leash)
             Return();
-        else if (HasHeroTaken(m_slot.m_post) ||
-                 (HasPassed(Patience) && (standsAbout || IsPostLeftBehind(Leash))))
+        else if (HasPassed(Patience) && (standsAbout || IsPostLeftBehind(Leash)))
             GoTo(CompanionBattleSlot::Choose);
     }
 
@@ -198,11 +194,8 @@ struct Friend
         Shoot(&m_soldier, hasTarget);
         constexpr float ShorterLeash = 3;
         if (IsPostLeftBehind(Leash - (m_index == 0 ? ShorterLeash : 0)))
-        {
-            Drop();
             return GoTo(CompanionBattleSlot::Choose);
-        }
-        if (hasTarget && HasPassed(Patience) && !m_slot.m_returning)
+        if (hasTarget && HasPassed(Patience))
         {
             Shoot(&m_soldier, false);
             m_soldier.SetForcedTarget(nullptr);
@@ -212,15 +205,13 @@ struct Friend
 
     void FightOn()
     {
+        const bool isLeftBehind = m_heroDistance > Leash;
         if (IsEnemyNear())
-        {
-            if (m_soldier.m_type != GC2_TYPE_COMPANION)
-                Engage();
-        }
-        else if (m_heroDistance > Leash && !m_slot.m_returning)
-            FollowHero();
-        else if (HasRejoined(LongPatience))
+            m_slot.m_time = g_gameClock.m_totalSeconds;
+        else if ((isLeftBehind || HasPassed(Patience)) && !FindOtherPost().IsZero())
             Rejoin();
+        else if (isLeftBehind)
+            Return();
     }
 
     void StayWithHero()

@@ -80,7 +80,7 @@ void Castle::AddRamparts()
               { "NME_Cover", room.At(0, 16) } });
     AddWave("M10A_SPAWN_B1_1_Reinforce", 2, 2,
             { { "NME_Dueler", room.At(-4, 17) }, { "NME_Dueler", room.At(4, 17) } });
-    AddZone("M10A_REG_A_EnemyProximityTest_2", { room.At(0, -3), { room.m_width, room.m_height, 14 } });
+    AddZone("M10A_REG_A_EnemyProximityTest_2", { room.At(0, -5), { room.m_width, room.m_height, 10 } });
     AddLine("M10A_REG_B1_OutOntoFirstAlley", room, 6);
     AddPlace("M10A_LOC_B_T+VFollowPoint", room.At(3, 10));
     AddScriptedTalk("REG_Dialogue_HVa_SD05", Velmira, "CASTLE_BATTLEMENTS");
@@ -90,10 +90,10 @@ void Castle::AddRamparts()
     AddWave("M10A_SPAWN_B1_3", 3, 1, { { "NME_Sniper", room.At(-9.6f, 29, PlatformHeight) } });
     AddLine("M10A_REG_B1_Alley1Spawn", room, 12);
     // He begins behind a wall at the side. The box reaches over the whole width, so that nobody passes it by.
-    LevelData::Node& checkpoint = AddCheckpoint(m_level, "RampartsCheckpoint", RampartsWalls[2].Behind(0.7f),
-                                                { 2 * room.m_width, 3, 3 })
-                                      .SetText("TriggerOnce", "true");
-    GiveFriendsStart(checkpoint, RampartsWalls[2].Behind(-0.7f), RampartsWalls[2].Behind(-1.6f));
+    LevelData::Node& checkpoint =
+        AddCheckpoint(m_level, "RampartsCheckpoint", RampartsWalls[2].Behind(), { 2 * room.m_width, 3, 3 })
+            .SetText("TriggerOnce", "true");
+    GiveFriendsStart(checkpoint, RampartsWalls[2].Behind(-1.6f), RampartsWalls[2].Behind(1.6f));
 
     // Over the moat. His friends take the bridge, and so may he.
     constexpr char Light[] = "WayOverTheMoat";
@@ -125,21 +125,31 @@ void Castle::AddRamparts()
             { { "NME_Cover", room.At(-5, 36.5f) }, { "NME_Cover", room.At(5, 37.5f) } });
     AddWave("M10A_SPAWN_B2_3_Sniper", 1.5f, 1, { { "NME_Sniper", room.At(9.6f, 37, PlatformHeight) } });
 
-    // Where the friends fight from: by low walls, on the side away from the enemy. The half towards the
-    // room's middle, where the hero comes from, is left to him.
-    constexpr LowWall Posts[] = { RampartsWalls[0], RampartsWalls[1], RampartsWalls[2],
-                                  RampartsWalls[4], RampartsWalls[5], CourtWalls[0] };
-    for (int i = 0; i < std::ssize(Posts); ++i)
+    // Where the friends fight from: by low walls, on the side away from the enemy. Tobbin keeps to the left
+    // end and Velmira to the right one, so that the hero has room between them. They take the cover that is
+    // nearest to these places and free: these lie so far back that it is never beyond the wall.
+    constexpr Vec3 Left = { -1.2f, 0, -1.1f };
+    constexpr Vec3 Right = { 1.2f, 0, -1.1f };
+    constexpr struct
     {
-        const bool isLeft = Posts[i].m_middle.x < 0;
-        for (const auto& [name, x] :
-             { std::pair("Tobbin_", isLeft ? -0.7f : 1.6f), { "Velmira_", isLeft ? -1.6f : 0.7f } })
-            AddPlace(std::string("M10A_LOC_Baby") + name + std::to_string(i + 1), Posts[i].Behind(x));
+        LowWall m_tobbins;
+        LowWall m_velmiras;
+    } posts[] = { { RampartsWalls[0], RampartsWalls[0] },
+                  { RampartsWalls[2], RampartsWalls[2] },
+                  { RampartsWalls[3], RampartsWalls[3] },
+                  { RampartsWalls[1], RampartsWalls[4] }, // whose left end is too near to a sniper's nest
+                  { RampartsWalls[5], RampartsWalls[5] },
+                  { CourtWalls[0], CourtWalls[0] } };
+    for (int i = 0; i < std::ssize(posts); ++i)
+    {
+        AddPlace("M10A_LOC_BabyTobbin_" + std::to_string(i + 1), posts[i].m_tobbins.Behind() + Left);
+        AddPlace("M10A_LOC_BabyVelmira_" + std::to_string(i + 1), posts[i].m_velmiras.Behind() + Right);
     }
 
     // The mission forgets these when he runs ahead of them.
     for (const auto& [from, to, spawner] : { std::tuple(8.0f, 12.0f, "M10A_SPAWN_A_1_Reinforce"),
-                                             { 26.0f, 33.0f, "M10A_SPAWN_B1_1_Reinforce" } })
+                                             { 26.0f, 33.0f, "M10A_SPAWN_B1_1_Reinforce" },
+                                             { 41.0f, 53.0f, "M10A_SPAWN_B2_3" } })
         AddRemoval(m_level, std::string("LeftBehind:") + spawner, room.Between(from, to), { spawner })
             .SetItems("Disflitstride", { "TRUE" });
 }
