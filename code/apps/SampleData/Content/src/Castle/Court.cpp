@@ -39,7 +39,7 @@ void BuildKeep(PackWriter& pack, LevelData& level)
     AddLamp(level, "NextLight", 0xFFC880, Next.At(0, 3.5f, 3), 9);
 }
 
-// Velmira works at it for a minute, if nobody stops her.
+// Velmira works at it for more than a minute, if nobody stops her.
 void LockDoor(PackWriter& pack, LevelData& level)
 {
     AddGate(pack, level, "KeepDoor", Court.At(0, 27));
@@ -52,7 +52,7 @@ void LockDoor(PackWriter& pack, LevelData& level)
                                 .Set("NPCMarker", "KeepMarker")
                                 .Set("Door", "KeepDoor")
                                 .Set("FaceDoor", true)
-                                .Set("DoorUnlockTime", 60.0f)
+                                .Set("DoorUnlockTime", 75.0f)
                                 .Set("HUDName", "CHA_ALY_3");
     for (const char* share : { "100", "50", "25", "0" })
     {
@@ -127,7 +127,7 @@ void Castle::AddCourt()
         "M10A_SPAWN_HACK_1", 1, 2,
         { { "NME_Cover", room.At(-7, 8) }, { "NME_Cover", room.At(7, 8) }, { "NME_Cover", room.At(0, 6) } })
         .Set("SetSpawnedTarget", "Aldren");
-    AddWave("M10A_SPAWN_HACK_2", 1, 1,
+    AddWave("M10A_SPAWN_HACK_2", 12, 1, // the script makes it together with the first
             { { "NME_Dueler", room.At(-9, 12) }, { "NME_Dueler", room.At(9, 12) } })
         .Set("SetSpawnedTarget", "Aldren");
     AddWave("M10A_SPAWN_HACK_3", 1, 2,
