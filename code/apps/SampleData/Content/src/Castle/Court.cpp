@@ -127,8 +127,10 @@ void Castle::AddCourt()
         "M10A_SPAWN_HACK_1", 1, 2,
         { { "NME_Cover", room.At(-7, 8) }, { "NME_Cover", room.At(7, 8) }, { "NME_Cover", room.At(0, 6) } })
         .Set("SetSpawnedTarget", "Aldren");
-    AddWave("M10A_SPAWN_HACK_2", 12, 1, // the script makes it together with the first
+    // The script makes it together with the first. Two duellers at once leave him no cover.
+    AddWave("M10A_SPAWN_HACK_2", 12, 1,
             { { "NME_Dueler", room.At(-9, 12) }, { "NME_Dueler", room.At(9, 12) } })
+        .Change(NameKey::MakeIndexed("Rate", 0), 14.0f)
         .Set("SetSpawnedTarget", "Aldren");
     AddWave("M10A_SPAWN_HACK_3", 1, 2,
             { { "NME_Cover", room.At(11, 12) },
