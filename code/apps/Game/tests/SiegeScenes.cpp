@@ -416,7 +416,11 @@ TEST_F(SiegeScene, NoTipAsksForWhatIsDoneWhenHeComesBack)
     EXPECT_NE(atCrates, "");
     EXPECT_NE(getTipAfter({ Corridor + 3, Storeroom + 8 }), atCrates);
 
-    SkipTo(WayToGate);
+    const std::string atFirstWall = getTipAfter({ Corridor + 8 });
+    EXPECT_NE(atFirstWall, "");
+    EXPECT_NE(getTipAfter({ Corridor + 20, Corridor + 8 }), atFirstWall) << "there are foes now";
+
+    SkipTo({ Corridor + 40, AtGate });
     const std::string atMoat = getTipAfter({ Ramparts + 7, Ramparts + 19 });
     EXPECT_NE(atMoat, "");
     EXPECT_NE(getTipAfter({ Ramparts + 27, Ramparts + 19 }), atMoat);

@@ -55,6 +55,8 @@ void TeachCover(LevelData& level)
         .Spawn("Help:TIP_COVER")
         .Line("WaitForPlayerInCover", "OutOfCover")
         .Spawn("Help:TIP_ON");
+    AddRemoval(level, "CoverLearnt", Corridor.Between(19, Corridor.GetLength()),
+               { "CoverLesson", "Help:Demo_CHP_1_M01_CT", "Help:TIP_COVER", "Help:TIP_ON" });
 }
 
 // When the first soldiers are there, and he hides from them.
