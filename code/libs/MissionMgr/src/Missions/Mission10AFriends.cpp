@@ -9,8 +9,7 @@ namespace
 constexpr float EnemyNear = 7.5f; // metres, as the next
 constexpr float Leash = 12.5f;
 constexpr float Rejoined = 6.5f;
-constexpr float Patience = 3; // seconds, as the next
-constexpr float LongPatience = 6;
+constexpr float Patience = 3; // seconds
 constexpr char NoPosts[] = "M10A_REG_B2_SpecialCase";
 
 struct Friend
@@ -31,7 +30,7 @@ struct Friend
 
     // Who follows stays behind the hero on the way to the court. While the hero hides at its side, or the way
     // is shut, that would be for ever.
-    bool HasRejoined(float patience) const { return m_heroDistance < Rejoined || HasPassed(patience); }
+    bool HasRejoined() const { return m_heroDistance < Rejoined || HasPassed(Patience); }
 
     template<class Visit>
     void ForEachEnemyHere(Visit visit) const
@@ -250,7 +249,7 @@ struct Friend
         case CompanionBattleSlot::Guard:
             return Guard();
         case CompanionBattleSlot::Return:
-            if (HasRejoined(Patience))
+            if (HasRejoined())
                 Rejoin();
             return;
         case CompanionBattleSlot::Engaged:
