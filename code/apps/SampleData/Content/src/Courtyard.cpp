@@ -282,8 +282,8 @@ void AddCourtyard(PackWriter& pack)
     AddEveningSky(pack, level, Court.At(0, 15), { -0.7f, 0.15f, -0.3f });
     BuildCourt(pack, level);
     FurnishCourt(pack, level);
-    // Nobody helps him here: on the hardest level he is no weaker than on the middle one, and only hurt more. On
-    // the easiest his wounds close faster than Gorvath's bolts open them, also in the open.
+    // Nobody helps him here: on the hardest level he is no weaker than on the middle one, and only hurt more.
+    // On the easiest his wounds close faster than Gorvath's bolts open them, also in the open.
     AddDifficulties(level)
         .Change(NameKey::MakeIndexed("PlayerRegenDelay", 0), 2.0f)
         .Change(NameKey::MakeIndexed("PlayerHealth", 2), 300.0f)
