@@ -530,6 +530,7 @@ TEST_F(SiegeScene, HisFriendsFightFromCoverAndLeaveHimRoomInIt)
 {
     constexpr float Room = 0.5f;
     constexpr int Looks = 40;
+    SetSeed(4); // with it one of them finds only the cover beside him
     Enter();
     Run(1);
     SkipTo(WayToGate);

@@ -375,11 +375,21 @@ bool IsPlayerInTheWay(const Soldier& soldier, const GameCoverPoint& cover)
            Distance(player->GetPosition(), cover.m_position) < 1;
 }
 
+// Soldiers keep a wide way from the hero, but the cover beside him is free to whoever need not pass him.
+void ComeBesidePlayer(Soldier& soldier, const GameCoverPoint& cover)
+{
+    const Player* const player = PlayerMgr::GetCurrentPlayer();
+    const Vec3 position = soldier.GetPosition();
+    if (player && Distance(position, cover.m_position) < Distance(position, player->GetPosition()))
+        soldier.m_steering.m_ignored = player->m_handle;
+}
+
 void UpdateGotoCover(Soldier& soldier)
 {
     const GameCoverPoint* const cover = KeepCoverPoint(soldier);
     if (!cover)
         return soldier.EndGotoCover();
+    ComeBesidePlayer(soldier, *cover);
     if (soldier.m_actions.m_waitForPlayer && IsPlayerInTheWay(soldier, *cover))
         soldier.m_movement.Stand();
     else if (!TakeStep(soldier, MoveGait::Run))
