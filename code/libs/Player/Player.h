@@ -267,6 +267,8 @@ struct Player : CharacterBody
         return IsInCover() && m_cover.m_subState >= COVER_STEP_OUT && m_cover.m_subState <= COVER_STEP_BACK;
     }
 
+    bool IsHeldUp() const; // he walks, or slides along his cover, and somebody or something is in the way
+
     bool KnowsSpell(int spellType) const;
     int GetLastCastSpellType() const { return m_castControl.m_lastCastType; }
     // The selected spell, whatever his permissions; nothing while he is dead or knocked down.

@@ -567,6 +567,45 @@ TEST_F(SiegeScene, HisFriendsFightFromCoverAndLeaveHimRoomInIt)
     }
 }
 
+TEST_F(SiegeScene, AFriendInCoverMakesWayWhenHeWalksOrSlidesIntoHim)
+{
+    constexpr int Patience = 6;
+    Enter();
+    Run(1);
+    SkipTo(WayToGate);
+    Player::Invincible = true;
+    SkipTo({ Ramparts + 7, Ramparts + 13, Ramparts + 17, Ramparts + 27, Ramparts + 30 });
+    const LowWall& wall = Plan::RampartsWalls[5];
+    const auto findHidden = [&]() -> const Grimcloak2*
+    {
+        for (const char* name : Friends)
+            if (const Grimcloak2* const soldier = Find<Grimcloak2>(name);
+                soldier->IsHiddenInCover() && Distance(soldier->GetPosition(), wall.Behind()) < 3)
+                return soldier;
+        return nullptr;
+    };
+    for (const bool slides : { false, true })
+    {
+        SCOPED_TRACE(slides);
+        if (Hero().IsInCover())
+            Press(VK_SPACE);
+        Hero().m_worldMatrix.SetTranslation(wall.Behind() - Vec3{ 0, 0, 2 });
+        Run(3);
+        ASSERT_TRUE(RunUntil([&] { return findHidden() != nullptr; }, 20));
+        const Vec3 place = findHidden()->GetPosition();
+        const bool isLeft = place.x < wall.m_middle.x;
+        const Vec3 aside = { isLeft ? 1.3f : -1.3f, 0, 0 };
+        Hero().m_worldMatrix.SetTranslation(slides ? place + aside : place - Vec3{ 0, 0, 2 });
+        if (slides)
+            TakeCover(5);
+        Face(place + Vec3{ 0, 0, 5 });
+        const char key = !slides ? 'W' : isLeft ? 'A' : 'D';
+        Hold(key);
+        EXPECT_TRUE(RunUntil([&] { return Distance(Where(), place) < 0.4f; }, Patience));
+        Release(key);
+    }
+}
+
 TEST_F(SiegeScene, HisFriendsComeOutOfTheGateWhileSoldiersStandAtTheSideOfTheirCover)
 {
     constexpr float AtGate = Ramparts - 5;

@@ -310,3 +310,9 @@ void PlayerMovement::UpdateNoise(const Hero& hero)
                                          Channels);
     SensorInputMgr::UpdateSoundInput(&m_sprintNoise, hero.GetPosition(), Loudness);
 }
+
+bool Player::IsHeldUp() const
+{
+    constexpr float LeastHeadway = 0.2f;
+    return static_cast<const Hero*>(this)->m_movement.m_headway < LeastHeadway;
+}

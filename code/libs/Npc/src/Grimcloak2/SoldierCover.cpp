@@ -36,13 +36,17 @@ bool IsInTether(PooledList<GDBHandle>& regions, const Vec3& point)
     return regions.IsEmpty();
 }
 
-// His friends leave the hero room where he hides.
+// His friends leave the hero room where he hides, and make way for him.
 bool IsHerosPlace(const Soldier& soldier, const Vec3& point)
 {
     constexpr float Room = 0.7f;
+    constexpr float Arm = 0.5f;
     const Player* const hero = PlayerMgr::GetCurrentPlayer();
-    return soldier.m_category == TargetCategory::Good && hero && hero->IsInCover() &&
-           Distance(hero->GetPosition(), point) < Room;
+    if (soldier.m_category != TargetCategory::Good || !hero)
+        return false;
+    const Vec3 place = hero->GetPosition();
+    return (hero->IsInCover() && Distance(place, point) < Room) ||
+           (hero->IsHeldUp() && Distance(place + hero->m_facing * Arm, point) < Room);
 }
 
 bool FacesThreat(const GameCoverPoint& point, const Vec3& threat)
