@@ -606,6 +606,29 @@ TEST_F(SiegeScene, AFriendInCoverMakesWayWhenHeWalksOrSlidesIntoHim)
     }
 }
 
+TEST_F(SiegeScene, TobbinHoldsTheCourtFromTheDoorsSideOfHisWall)
+{
+    constexpr int Looks = 50;
+    const LowWall& wall = Plan::CourtWalls[3];
+    Enter();
+    Run(1);
+    SkipTo(WayToGate);
+    SkipTo({ Ramparts + 7, Ramparts + 17, Ramparts + 27, Ramparts + 30, Court + 2, Court + 16 });
+    Hero().m_health = 0; // then he begins there with his friends
+    ASSERT_TRUE(AwaitRetry());
+    Player::Invincible = true;
+    Hero().m_worldMatrix.SetTranslation(wall.Beyond());
+    TakeCover(-5);
+    Run(10);
+    int onItsSide = 0;
+    for (int look = 0; look < Looks; ++look)
+    {
+        Run(1);
+        onItsSide += Find<Grimcloak2>(Friends[0])->GetPosition().z > wall.m_middle.z;
+    }
+    EXPECT_GT(onItsSide, Looks * 0.9f);
+}
+
 TEST_F(SiegeScene, HisFriendsComeOutOfTheGateWhileSoldiersStandAtTheSideOfTheirCover)
 {
     constexpr float AtGate = Ramparts - 5;

@@ -329,8 +329,9 @@ struct Siege
         TakeOver(m_tobbin);
         SetCompanionFollow(m_tobbin, false);
         CreateEntities({ DoorHackEntity, "M10A_COVER_REG_B_Hack3" });
-        if (m_velmira)
-            m_velmira->m_ignoreCoverAngle = true;
+        for (Grimcloak2* companion : { m_tobbin, m_velmira })
+            if (companion) // or he would cross to the foes' side of his wall
+                companion->m_ignoreCoverAngle = true;
         SetHealth(m_velmira, Protected);
         m_step.GoTo(1);
     }

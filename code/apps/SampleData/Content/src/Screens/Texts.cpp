@@ -222,7 +222,7 @@ const Texts MissionTexts = {
       L"Hold the left trigger to rise and aim. Let go to hide again.\nA leaves the wall." },
     { "TIP_ON", L"Now follow the light. Hold [PC_KEY7] to turn towards it.",
       L"Now follow the light. Hold Back to turn towards it." },
-    { "TIP_GATE", L"The gate opens when the Grimcloaks before it are beaten." },
+    { "TIP_GATE", L"The gate opens when the Grimcloaks in the hall are beaten." },
     { "TIP_DOOR",
       L"Take cover on the door’s side of a wall.\nThe door opens when Velmira is done and all Grimcloaks are "
       L"beaten." },
