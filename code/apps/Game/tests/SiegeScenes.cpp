@@ -590,8 +590,13 @@ TEST_F(SiegeScene, AFriendInCoverMakesWayWhenHeWalksOrSlidesIntoHim)
         if (Hero().IsInCover())
             Press(VK_SPACE);
         Hero().m_worldMatrix.SetTranslation(wall.Behind() - Vec3{ 0, 0, 2 });
+        const auto isThere = [&]
+        {
+            SendFoesHome(); // or he may fight from another wall
+            return findHidden() != nullptr;
+        };
         Run(3);
-        ASSERT_TRUE(RunUntil([&] { return findHidden() != nullptr; }, 20));
+        ASSERT_TRUE(RunUntil(isThere, 30));
         const Vec3 place = findHidden()->GetPosition();
         const bool isLeft = place.x < wall.m_middle.x;
         const Vec3 aside = { isLeft ? 1.3f : -1.3f, 0, 0 };

@@ -96,9 +96,9 @@ Candidates::Candidate Rate(const Soldier& soldier, const GameCoverPoint& point)
     const CoverSearch& search = soldier.m_actions.m_search;
     const auto getRingDistance = [&](const Vec3& position)
     { return std::abs(Distance(position, search.m_anchor) - search.m_anchorRadius); };
-    const float detour = soldier.HasTarget() && !FacesThreat(point, soldier.m_sensed.m_position) ? Detour : 0;
     if (search.m_hasAnchor && search.m_aroundAnchor)
-        return { point.m_handle, getRingDistance(point.m_position) + detour, false };
+        return { point.m_handle, getRingDistance(point.m_position), false };
+    const float detour = soldier.HasTarget() && !FacesThreat(point, soldier.m_sensed.m_position) ? Detour : 0;
     return { point.m_handle, Distance(point.m_position, soldier.GetPosition()) + detour,
              search.m_hasAnchor &&
                  getRingDistance(soldier.GetPosition()) - LeastGain > getRingDistance(point.m_position) };

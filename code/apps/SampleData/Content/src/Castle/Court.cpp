@@ -104,7 +104,8 @@ void Castle::AddCourt()
     // On the door's side of the walls: the next foes come after him.
     AddScriptedCheckpoint("M10A_REG_Checkpoint_3", room.At(0, 20.3f), room.At(2.5f, 21.5f),
                           room.At(-2.5f, 21.5f));
-    AddTip(m_level, "TIP_DOOR", room.Between(15, room.GetLength()));
+    AddTip(m_level, "TIP_DOOR", room.Between(15, room.GetLength()))
+        .Change("TimeToDisplay", 20.0f); // it must not lie over the whole fight
     const RegionBox court = room.Between(0, room.GetLength());
     AddTip(m_level, "TIP_INSIDE", court).Change("Creation", "OnDemand");
     AddRemoval(m_level, "DoorIsOpen", court, { "Help:TIP_DOOR" }).Change("Creation", "OnDemand");
