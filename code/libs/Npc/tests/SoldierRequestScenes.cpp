@@ -112,6 +112,19 @@ TEST_F(SoldierRequestScene, HeTakesCoverAndGivesItUpForTheNextRequest)
     EXPECT_TRUE(Friend().m_coverPoint.IsNone());
 }
 
+TEST_F(SoldierRequestScene, HeStaysInTheCoverToWhichHeWasSentWhenTheHeroHidesBesideHim)
+{
+    EnterYard();
+    const auto isInCover = [] { return Friend().IsActionRunning(GC2_ACTION_HOLD_COVER); };
+    Friend().RequestMoveToCover({ 6, 0, 5 });
+    ASSERT_TRUE(RunUntil(isInCover, 15));
+    Run(1);
+    MoveHero(Friend().GetPosition() + Vec3{ 0.6f, 0, -0.4f });
+    Press(VK_SPACE);
+    EXPECT_TRUE(RunUntil([] { return Hero().IsInCover(); }));
+    EXPECT_FALSE(RunUntil([&] { return !isInCover(); }, 5));
+}
+
 // What comes in the middle of something else neither gets lost nor keeps him for good.
 TEST_F(SoldierRequestScene, ARequestOutlastsWhatHeWasAt)
 {

@@ -36,13 +36,15 @@ bool IsInTether(PooledList<GDBHandle>& regions, const Vec3& point)
     return regions.IsEmpty();
 }
 
-// His friends leave the hero room where he hides, and make way for him.
+// His friends leave the hero room where he hides, and make way for him. Who has done what a script asked for
+// stays where he is: he would look for no other cover.
 bool IsHerosPlace(const Soldier& soldier, const Vec3& point)
 {
     constexpr float Room = 0.7f;
     constexpr float Arm = 0.5f;
     const Player* const hero = PlayerMgr::GetCurrentPlayer();
-    if (soldier.m_category != TargetCategory::Good || !hero)
+    const bool isDone = soldier.IsScripted() && soldier.m_scriptedRequest.m_id == GC2_SCRIPTED_REQUEST_NONE;
+    if (soldier.m_category != TargetCategory::Good || isDone || !hero)
         return false;
     const Vec3 place = hero->GetPosition();
     return (hero->IsInCover() && Distance(place, point) < Room) ||
