@@ -611,6 +611,40 @@ TEST_F(SiegeScene, AFriendInCoverMakesWayWhenHeWalksOrSlidesIntoHim)
     }
 }
 
+TEST_F(SiegeScene, NoFriendMakesWayToTheFoesSideOfTheWall)
+{
+    const LowWall& wall = Plan::RampartsWalls[2];
+    Enter();
+    Run(1);
+    SkipTo(WayToGate);
+    for (const bool slides : { false, true })
+    {
+        SkipTo({ Ramparts + 7, Ramparts + 11 });
+        Run(1);
+        Hero().m_health = 0; // then he begins behind it, between them
+        ASSERT_TRUE(AwaitRetry());
+        Player::Invincible = true;
+        if (slides)
+            TakeCover(5);
+        for (const float side : { 1.0f, -1.0f })
+        {
+            SCOPED_TRACE(testing::Message() << (slides ? "slides to " : "walks to ") << side);
+            if (!slides)
+            {
+                Hero().m_worldMatrix.SetTranslation(wall.Behind(0.8f * side) - Vec3{ 0, 0, 1 });
+                Face(Where() + Vec3{ 0, 0, 5 });
+            }
+            const char key = !slides ? 'W' : side > 0 ? 'D' : 'A';
+            Hold(key);
+            Run(3);
+            Release(key);
+            Run(5);
+            for (const char* name : Friends)
+                EXPECT_LT(Find<Grimcloak2>(name)->GetPosition().z, wall.m_middle.z) << name;
+        }
+    }
+}
+
 TEST_F(SiegeScene, TobbinHoldsTheCourtFromTheDoorsSideOfHisWall)
 {
     constexpr int Looks = 50;

@@ -104,8 +104,11 @@ void SetCompanionFollow(Grimcloak2* companion, bool follows)
     companion->m_noTether = !follows;
     if (companion->m_pSquad)
         companion->m_pSquad->RemoveMember(&companion->m_handle);
-    if (Squad* const squad = follows ? SquadMgr::GetPlayerSquad() : nullptr)
+    Squad* const squad = SquadMgr::GetPlayerSquad();
+    if (squad && follows)
         squad->AddMember(companion->m_name);
+    else if (squad) // who has just come may be listed in it, and join it yet
+        squad->RemoveMemberByName(companion->m_name);
 }
 
 void TakeHighCover(Grimcloak2* soldier, const char* locator, GC2_TYPE side)

@@ -65,7 +65,7 @@ struct Candidates
     {
         GDBHandle m_cover;
         float m_score = 0;
-        bool m_comesNearer = false; // to the ring that he prefers
+        bool m_isPreferred = false; // to all that are not, whatever their score
     };
     static constexpr int Most = 30;
 
@@ -74,7 +74,7 @@ struct Candidates
 
     static bool IsBetter(const Candidate& a, const Candidate& b)
     {
-        return a.m_comesNearer != b.m_comesNearer ? a.m_comesNearer : a.m_score < b.m_score;
+        return a.m_isPreferred != b.m_isPreferred ? a.m_isPreferred : a.m_score < b.m_score;
     }
     void Offer(const Candidate& candidate)
     {
@@ -91,15 +91,33 @@ struct Candidates
     }
 };
 
-Candidates::Candidate Rate(const Soldier& soldier, const GameCoverPoint& point)
+// Which way the cover faces to which he is sent, whoever has it now.
+Vec3 GetFacingAt(const Vec3& place, float radius)
 {
+    const GameCoverPoint* nearest = nullptr;
+    GridBoxIterator entries;
+    for (const PointHashMap::Entry* entry =
+             GameCoverMgr::GetPointHash().BeginBoxQuery(place, radius, &entries);
+         entry; entry = entries.Next())
+    {
+        const GameCoverPoint* const point = static_cast<const GameCoverPoint*>(entry->m_pData);
+        if (point->m_active && point->m_coverType == CoverType::Low &&
+            (!nearest || Distance(point->m_position, place) < Distance(nearest->m_position, place)))
+            nearest = point;
+    }
+    return nearest ? nearest->m_facing : Vec3{};
+}
+
+Candidates::Candidate Rate(const Soldier& soldier, const GameCoverPoint& point, const Vec3& facing)
+{
+    constexpr float Opposite = -0.5f;
     constexpr float LeastGain = 2;
     constexpr float Detour = 3; // he makes it for a cover that faces his target, where any would do
     const CoverSearch& search = soldier.m_actions.m_search;
     const auto getRingDistance = [&](const Vec3& position)
     { return std::abs(Distance(position, search.m_anchor) - search.m_anchorRadius); };
     if (search.m_hasAnchor && search.m_aroundAnchor)
-        return { point.m_handle, getRingDistance(point.m_position), false };
+        return { point.m_handle, getRingDistance(point.m_position), point.m_facing.Dot(facing) > Opposite };
     const float detour = soldier.HasTarget() && !FacesThreat(point, soldier.m_sensed.m_position) ? Detour : 0;
     return { point.m_handle, Distance(point.m_position, soldier.GetPosition()) + detour,
              search.m_hasAnchor &&
@@ -294,6 +312,9 @@ bool NPCCombat::FindBestCoverPoint(Soldier& soldier, GDBHandle* out, float radiu
 {
     const CoverSearch& search = soldier.m_actions.m_search;
     Candidates candidates;
+    // Where any cover would do, he keeps to the side of the wall to which he is sent.
+    const Vec3 facing =
+        soldier.m_ignoreCoverAngle && search.m_aroundAnchor ? GetFacingAt(search.m_anchor, radius) : Vec3{};
     GridBoxIterator entries;
     for (const PointHashMap::Entry* entry = GameCoverMgr::GetPointHash().BeginBoxQuery(
              search.m_aroundAnchor ? search.m_anchor : soldier.GetPosition(), radius, &entries);
@@ -301,7 +322,7 @@ bool NPCCombat::FindBestCoverPoint(Soldier& soldier, GDBHandle* out, float radiu
     {
         const GameCoverPoint& point = *static_cast<const GameCoverPoint*>(entry->m_pData);
         if (WouldTake(soldier, point))
-            candidates.Offer(Rate(soldier, point));
+            candidates.Offer(Rate(soldier, point, facing));
     }
     for (const Candidates::Candidate& candidate : std::span(candidates.m_best, candidates.m_count))
         if (CanReachCoverPoint(soldier, candidate.m_cover))
