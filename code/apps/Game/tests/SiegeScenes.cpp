@@ -7,6 +7,9 @@
 #include "Player/PlayerFlitstride.h"
 #include "PlayingSceneTest.h"
 #include "SampleData/Content/CastlePlan.h"
+#include "Spells/SpellsMgr.h"
+
+#include <set>
 
 namespace
 {
@@ -565,6 +568,36 @@ TEST_F(SiegeScene, HisFriendsFightFromCoverAndLeaveHimRoomInIt)
         EXPECT_GT(inCover, 2 * Looks * 0.8f);
         EXPECT_EQ(inHisBody, 0);
     }
+}
+
+TEST_F(SiegeScene, HisFriendsShootOutOfTheGateAndNotIntoIt)
+{
+    constexpr float Near = 2.5f;
+    constexpr float Seconds = 60;
+    Enter();
+    Run(1);
+    SkipTo(WayToGate);
+    Player::Invincible = true;
+    Hero().m_worldMatrix.SetTranslation(Plan::RampartsWalls[0].Behind());
+    TakeCover(5);
+    std::set<std::uint32_t> bolts;
+    std::set<std::uint32_t> lost;
+    for (const float end = g_gameClock.m_totalSeconds + Seconds; g_gameClock.m_totalSeconds < end; Step())
+    {
+        for (const TargetEntry& target : TargetMgr::GetTargets(TargetCategory::Evil))
+            if (Grimcloak2* const foe = EntityRef<Grimcloak2>(target.m_handle).Get())
+                foe->m_health = foe->m_maxHealth;
+        for (const LiveSpell& spell : SpellsMgr::GetSpells())
+            if (const Grimcloak2* const caster = EntityRef<Grimcloak2>(spell.m_caster).Get();
+                caster && caster->m_category == TargetCategory::Good && spell.m_phase == SPELL_ENDING)
+            {
+                bolts.insert(spell.m_handle.m_id);
+                if (Distance(spell.m_transform.GetTranslation(), caster->GetPosition()) < Near)
+                    lost.insert(spell.m_handle.m_id);
+            }
+    }
+    EXPECT_GT(bolts.size(), 40u);
+    EXPECT_LT(lost.size(), bolts.size() * 0.2f);
 }
 
 TEST_F(SiegeScene, AFriendInCoverMakesWayWhenHeWalksOrSlidesIntoHim)

@@ -184,6 +184,28 @@ TEST_F(SoldierFightScene, EveryTypeFightsTheHeroAndIsBeaten)
     EXPECT_EQ(CountReservedCover(), 0);
 }
 
+TEST_F(SoldierFightScene, AFriendInHighCoverStopsWhenItHidesHisTarget)
+{
+    m_yard.Entity("Corner", "Locator", { -10.4f, 0, 4.6f });
+    Add("Anton", "Cover_High_Left", { -8, 0, 9 })
+        .Change("TargetType", "Good")
+        .Change("ObjectivePosition", "Corner")
+        .Set("TorpexBurstSizeMin", 30);
+    AddTurret("Berta").Change("Health", 1000.0f);
+    EnterYard();
+    Grimcloak2& foe = Get("Berta");
+    const Soldier& soldier = Get("Anton");
+    const auto shoots = [&] { return soldier.GetCoverState() == GC2_COVER_SHOOTING; };
+    for (int burst = 0; burst < 2; ++burst)
+    {
+        foe.m_worldMatrix.SetTranslation({ 0, 0, -4 });
+        ASSERT_TRUE(RunUntil(shoots, 20));
+        EXPECT_FALSE(RunUntil([&] { return !shoots(); }, 1));
+        foe.m_worldMatrix.SetTranslation({ -18, 0, 0 });
+        EXPECT_TRUE(RunUntil([&] { return !shoots(); }, 0.5f));
+    }
+}
+
 TEST_F(SoldierFightScene, WhoMayOnlyWalkLooksWhereHeGoes)
 {
     Add("Anton", "Dueler", { 3, 0, 10 });

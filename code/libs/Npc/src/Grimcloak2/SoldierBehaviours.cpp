@@ -588,8 +588,14 @@ void UpdateHighCover(Soldier& soldier)
     if (soldier.IsActionRunning(GC2_ACTION_HOLD_COVER))
     {
         const float side = soldier.m_type == GC2_TYPE_COVER_HIGH_LEFT ? -ShotOffset : ShotOffset;
-        if (MayShoot(soldier, soldier.m_worldMatrix.GetRow(0) * side))
+        const Vec3 outside = soldier.m_worldMatrix.GetRow(0) * side;
+        if (MayShoot(soldier, outside))
             NPCCombat::TryStartAttack(soldier, 4, 1);
+        // A friend does not go on at the stone beside him. His first bolt leaves in any case: he would lean
+        // out again at once.
+        else if (soldier.m_category == TargetCategory::Good && soldier.IsShooting() &&
+                 soldier.GetAttack()->m_hasFlown && !NPCCombat::HasClearShot(soldier, outside))
+            soldier.StopAttack();
     }
     else if (soldier.IsActionRunning(GC2_ACTION_HOLD_AND_SHOOT))
         TryClearShot(soldier, 4, 1);

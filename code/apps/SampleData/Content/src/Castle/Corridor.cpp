@@ -175,8 +175,8 @@ void Castle::AddCorridor()
         .Spawn(GateLight);
     AddRemoval(m_level, "GatePassed", Ramparts.Between(1, Ramparts.GetLength()), { GateLight });
     AddScriptedCheckpoint("M10A_REG_Checkpoint_2", room.At(0, 43), room.At(3, 42), room.At(-3, 42));
-    AddPlace("LOC_COVER_HL_Tobbin_1", room.At(2.2f, 49.8f), 180);
-    AddPlace("LOC_COVER_HR_Velmira_1", room.At(-2.2f, 49.8f), 180);
+    AddPlace("LOC_COVER_HL_Tobbin_1", room.At(1.7f, 50.45f), 180);
+    AddPlace("LOC_COVER_HR_Velmira_1", room.At(-1.7f, 50.45f), 180);
 
     AddScriptedTalk("REG_Dialogue_HVa_SD02_Part1", Velmira, "CASTLE_ROOF");
     AddScriptedTalk("REG_Dialogue_HVa_SD02_Part3", Tobbin, "CASTLE_ABOVE");
