@@ -570,6 +570,42 @@ TEST_F(SiegeScene, HisFriendsFightFromCoverAndLeaveHimRoomInIt)
     }
 }
 
+TEST_F(SiegeScene, HisFriendsKeepTheirPillarsUntilSoldiersArePastHisWall)
+{
+    constexpr float Seconds = 10;
+    const struct
+    {
+        Vec3 m_place;
+        bool m_isPast;
+    } cases[] = { { Plan::Corridor.At(0, 30.4f), false },
+                  { Plan::Corridor.At(6, 25.4f), true }, // no pillar has a view of it
+                  { Plan::Corridor.At(0, 16), true } };
+    Enter();
+    Run(1);
+    SkipTo({ Corridor + 20 });
+    Player::Invincible = true;
+    Hero().m_worldMatrix.SetTranslation(Plan::CorridorWalls[1].Behind());
+    TakeCover(5);
+    Run(10);
+    for (const auto& [place, isPast] : cases)
+    {
+        SCOPED_TRACE(testing::Message() << "soldiers at " << place.x << ", " << place.z - Corridor);
+        int frames = 0;
+        int atPillars = 0;
+        const auto look = [&]
+        {
+            for (const TargetEntry& target : TargetMgr::GetTargets(TargetCategory::Evil))
+                if (Grimcloak2* const foe = EntityRef<Grimcloak2>(target.m_handle).Get())
+                    foe->m_worldMatrix.SetTranslation(place);
+            ++frames;
+            atPillars += Find<Grimcloak2>(Friends[0])->m_type == GC2_TYPE_COVER_HIGH_LEFT;
+            return false;
+        };
+        RunUntil(look, Seconds);
+        EXPECT_EQ(atPillars < frames / 2, isPast);
+    }
+}
+
 TEST_F(SiegeScene, HisFriendsShootOutOfTheGateAndNotIntoIt)
 {
     constexpr float Near = 2.5f;
