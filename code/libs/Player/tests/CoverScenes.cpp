@@ -93,6 +93,7 @@ TEST_F(HeroCoverScene, BehindAHighWallHeAimsWhereHeStandsAndOnHisWayAlongItAtIts
         EXPECT_EQ(Hero().m_cover.m_type, COVER_HIGH);
         TakePicture("hero_high_cover");
         const Vec3 hideout = Where();
+        Hero().m_castControl.m_lastCastType = SPELL_NONE;
         Click(MouseButton::Left);
         EXPECT_EQ(Hero().GetLastCastSpellType(), SPELL_TORPEX);
         Hold(MouseButton::Right);
