@@ -34,10 +34,7 @@ const Texts MenuTexts = {
     { "KEYS_VIEWER", L"↑ ↓: choose      Space: other side      Drag: turn      Esc: back",
       L"Stick: choose      Start: other side      B: back" },
     { "FE_EASY_NOTE",
-      L"For the story: your wand finds its mark, and wounds heal fast.\nIt holds on to one foe until you let "
-      L"go of [PC_KEY8].",
-      L"For the story: your wand finds its mark, and wounds heal fast.\nIt holds on to one foe until you let "
-      L"go of the left trigger." },
+      L"For the story: wounds heal fast, and your wand finds a foe\neach time you begin to aim." },
     { "KEYS_SKIP", L"Esc: skip", L"B: skip" },
 
     { "HELP_WALK", L"[PC_KEY12]  [PC_KEY15]  [PC_KEY13]  [PC_KEY14]", L"Left stick" },
