@@ -369,11 +369,16 @@ TEST_F(SiegeScene, WhoLooksAheadInTheStoreroomAimsAtTheCrates)
     Enter();
     Run(1);
     SkipTo({ Storeroom + 4 });
-    for (const float x : { -1.5f, -1.0f, 0.0f, 0.5f })
+    for (const bool isAiming : { false, true })
     {
-        Hero().m_worldMatrix.SetTranslation(Plan::Storeroom.At(x, 8));
-        Run(1);
-        EXPECT_LT(CameraMgr::GetActiveCameraAimPoint()->z, Corridor) << x;
+        if (isAiming)
+            Hold(MouseButton::Right);
+        for (float x = -1.5f; x < 0.6f; x += 0.1f) // also between two of them
+        {
+            Hero().m_worldMatrix.SetTranslation(Plan::Storeroom.At(x, 8));
+            Run(1);
+            EXPECT_LT(CameraMgr::GetActiveCameraAimPoint()->z, Corridor) << x << " " << isAiming;
+        }
     }
 }
 
@@ -397,8 +402,10 @@ TEST_F(SiegeScene, OneFireballClearsTheCratesFromAnywhereInTheRoom)
         EXPECT_FALSE(WalkTo(0, Corridor + 2, 6)) << "past the crates";
         Hero().m_worldMatrix.SetTranslation(Plan::Storeroom.At(x, z));
         Run(0.5f);
+        const Vec3 crate = Plan::Storeroom.At(0, 16.6f) + aim;
+        CastAt(crate, 5); // the first spell makes no hole that fire would fly through
         Press('4');
-        CastAt(Plan::Storeroom.At(0, 16.6f) + aim);
+        CastAt(crate);
         EXPECT_TRUE(WalkTo(0, Corridor + 2, 8));
         Hero().m_health = 0;
         ASSERT_TRUE(AwaitRetry());

@@ -11,7 +11,7 @@ constexpr RoomPlan Storeroom = Castle::Storeroom;
 
 constexpr char WayOut[] = "StoreroomWayOut";
 
-// The first spell needs dozens of casts for the crates, fire needs one.
+// Only fire clears the crates.
 void TeachCasting(LevelData& level)
 {
     constexpr float Crates = 16;
@@ -48,23 +48,26 @@ void Castle::AddLessons()
     storeroom.Write(m_pack, m_level, "Storeroom");
     AddTorches(Storeroom, { 3, 13 });
 
-    // Crates bar the way out, piled up in haste and higher than his eyes: whoever aims ahead hits them. A
-    // brazier stands beside them.
-    constexpr struct
+    // Crates bar the way out, piled up in haste and higher than his eyes: whoever aims ahead hits them. Fire
+    // must not fly past them, so no other spell makes a hole, and no gap can be seen through: they lie on
+    // their sides, with the lids to the room, and stand close together and askew. A brazier stands beside
+    // them.
+    constexpr float Step = CrateSize + 0.025f;
+    for (int i = 0; i < 9; ++i)
     {
-        float m_x;
-        int m_layer;
-        float m_degrees;
-    } crates[] = { { -1, 0, 2 }, { 0, 0, -3 }, { 1, 0, 3 },  { -1, 1, -4 }, { 0, 1, 3 },
-                   { 1, 1, -2 }, { -1, 2, 8 }, { 0, 2, -3 }, { 1, 2, 14 } };
-    int count = 0;
-    for (const auto& [x, layer, degrees] : crates)
-        AddCrate(m_pack, m_level, "Crate" + std::to_string(count++),
-                 Storeroom.At(x, 16.6f, layer * CrateSize), degrees);
+        const int layer = i / 3;
+        const float turn = (layer == 1 ? -12 : 12) * DegreesToRadians;
+        const Vec3 toBottom = RotateAboutVertical({ 0, 0, CrateSize / 2 }, turn);
+        AddCrate(m_pack, m_level, "Crate" + std::to_string(i),
+                 Storeroom.At((i % 3 - 1) * Step, 16.6f, (layer + 0.5f) * CrateSize) + toBottom)
+            .Change("Rotation", QuatMultiply(QuatFromAxisAngle({ 1, 0, 0 }, -90 * DegreesToRadians),
+                                             QuatFromAxisAngle(WorldUp, turn)))
+            .Set("EffectiveSpells", "IgnivexOnly");
+    }
     AddBrazier(m_pack, m_level, "Brazier", Storeroom.At(-2.2f, 15.6f));
     AddBarrel(m_pack, m_level, "BarrelLeft", Storeroom.At(-4.4f, 16.2f));
     AddBarrel(m_pack, m_level, "BarrelRight", Storeroom.At(2.6f, 16.4f));
-    AddCrate(m_pack, m_level, "LoneCrate", Storeroom.At(5.4f, 4), 25);
+    AddCrate(m_pack, m_level, "LoneCrate", Storeroom.At(5.4f, 4), 25).Set("EffectiveSpells", "IgnivexOnly");
     AddChest(m_pack, m_level, "Chest", "Hoofnote_1", Storeroom.At(-6.2f, 7), -90);
     AddFinds(m_pack, m_level, { "CHA_ALY_1", "DailyAugurist_1", "COL_MUS_TK1" }, Storeroom.At(6.2f, 7),
              { 0, 0, 2.5f });
