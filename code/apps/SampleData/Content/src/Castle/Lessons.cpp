@@ -26,6 +26,16 @@ void TeachCasting(LevelData& level)
         .Line("WaitForTime", 20.0f)
         .Spawn("Help:TIP_BRAZIER");
 }
+
+// With its lid towards the near end.
+void LayOnItsSide(LevelData::Node& crate, const Vec3& place, float degrees)
+{
+    constexpr Vec3 Bottom = { 0, CrateSize / 2, CrateSize / 2 };
+    const float turn = degrees * DegreesToRadians;
+    crate.Change("Position", place + RotateAboutVertical(Bottom, turn))
+        .Change("Rotation", QuatMultiply(QuatFromAxisAngle({ 1, 0, 0 }, -90 * DegreesToRadians),
+                                         QuatFromAxisAngle(WorldUp, turn)));
+}
 }
 
 void Castle::AddLessons()
@@ -49,20 +59,19 @@ void Castle::AddLessons()
     AddTorches(Storeroom, { 3, 13 });
 
     // Crates bar the way out, piled up in haste and higher than his eyes: whoever aims ahead hits them. Fire
-    // must not fly past them, so no other spell makes a hole, and no gap can be seen through: they lie on
-    // their sides, with the lids to the room, and stand close together and askew. A brazier stands beside
-    // them.
+    // must not fly through them: no other spell makes a hole, and they stand close together and askew. A
+    // crate has gaps between its walls and its lid, so those before his eyes lie. The lowest stand: what
+    // is left of them holds him up less. A brazier stands beside them.
     constexpr float Step = CrateSize + 0.025f;
     for (int i = 0; i < 9; ++i)
     {
         const int layer = i / 3;
-        const float turn = (layer == 1 ? -12 : 12) * DegreesToRadians;
-        const Vec3 toBottom = RotateAboutVertical({ 0, 0, CrateSize / 2 }, turn);
-        AddCrate(m_pack, m_level, "Crate" + std::to_string(i),
-                 Storeroom.At((i % 3 - 1) * Step, 16.6f, (layer + 0.5f) * CrateSize) + toBottom)
-            .Change("Rotation", QuatMultiply(QuatFromAxisAngle({ 1, 0, 0 }, -90 * DegreesToRadians),
-                                             QuatFromAxisAngle(WorldUp, turn)))
-            .Set("EffectiveSpells", "IgnivexOnly");
+        const float degrees = layer == 1 ? -12 : 12;
+        const Vec3 place = Storeroom.At((i % 3 - 1) * Step, 16.6f, layer * CrateSize);
+        LevelData::Node& crate = AddCrate(m_pack, m_level, "Crate" + std::to_string(i), place, degrees);
+        crate.Set("EffectiveSpells", "IgnivexOnly");
+        if (layer > 0)
+            LayOnItsSide(crate, place, degrees);
     }
     AddBrazier(m_pack, m_level, "Brazier", Storeroom.At(-2.2f, 15.6f));
     AddBarrel(m_pack, m_level, "BarrelLeft", Storeroom.At(-4.4f, 16.2f));
