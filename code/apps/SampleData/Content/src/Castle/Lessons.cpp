@@ -21,7 +21,7 @@ void TeachCasting(LevelData& level)
     ScriptData(level, "CastingLesson")
         .Line("WaitForRegionActive", "Help:TIP_CAST")
         .Spawn(WayOut)
-        .Line("WaitForTime", 6.0f)
+        .Line("WaitForTime", 4.0f)
         .Spawn("Help:TIP_SPELLS")
         .Line("WaitForTime", 20.0f)
         .Spawn("Help:TIP_BRAZIER");
