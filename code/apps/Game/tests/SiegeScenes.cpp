@@ -721,6 +721,22 @@ TEST_F(SiegeScene, NoFriendMakesWayToTheFoesSideOfTheWall)
     }
 }
 
+TEST_F(SiegeScene, HisFriendsHideAfterARetryAlsoWhileHeStandsBetweenThem)
+{
+    Enter();
+    Run(1);
+    SkipTo(WayToGate);
+    SkipTo({ Ramparts + 7, Ramparts + 11 });
+    Run(1);
+    Hero().m_health = 0;
+    ASSERT_TRUE(AwaitRetry());
+    Player::Invincible = true;
+    for (const char* name : Friends)
+        EXPECT_TRUE(
+            RunUntil([&] { return Find<Grimcloak2>(name)->IsActionRunning(GC2_ACTION_HOLD_COVER); }, 8))
+            << name;
+}
+
 TEST_F(SiegeScene, TobbinHoldsTheCourtFromTheDoorsSideOfHisWall)
 {
     constexpr int Looks = 50;

@@ -374,6 +374,8 @@ struct NPCCombat
     static bool IsCoverSafeFromVisibleTargets(Soldier& soldier, const GDBHandle& cover);
     // Of those that m_actions.m_search allows, within the radius. False when there is none.
     static bool FindBestCoverPoint(Soldier& soldier, GDBHandle* out, float radius);
+    // Friends wait for him there. Who hides will not go on soon, and is not waited for.
+    static bool IsPlayerStandingAt(const Vec3& place);
 
     static bool IsInAttackRange(const Soldier& soldier, const GDBHandle& cover);
     static bool HasClearShot(Soldier& soldier, const Vec3& offset = {}); // from beside him

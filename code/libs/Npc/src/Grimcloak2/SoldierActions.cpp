@@ -367,12 +367,10 @@ bool StartGotoCover(Soldier& soldier)
     return false;
 }
 
-// Who hides there will not go on soon, and is not waited for.
 bool IsPlayerInTheWay(const Soldier& soldier, const GameCoverPoint& cover)
 {
-    const Player* const player = PlayerMgr::GetCurrentPlayer();
-    return player && !player->IsInCover() && Distance(player->GetPosition(), soldier.GetPosition()) < 2 &&
-           Distance(player->GetPosition(), cover.m_position) < 1;
+    return NPCCombat::IsPlayerStandingAt(cover.m_position) &&
+           Distance(PlayerMgr::GetCurrentPlayer()->GetPosition(), soldier.GetPosition()) < 2;
 }
 
 // Soldiers keep a wide way from the hero, but the cover beside him is free to whoever need not pass him.

@@ -112,12 +112,16 @@ Candidates::Candidate Rate(const Soldier& soldier, const GameCoverPoint& point, 
 {
     constexpr float Opposite = -0.5f;
     constexpr float LeastGain = 2;
-    constexpr float Detour = 3; // he makes it for a cover that faces his target, where any would do
+    constexpr float Detour = 3; // he makes it for a better cover, where any would do
     const CoverSearch& search = soldier.m_actions.m_search;
     const auto getRingDistance = [&](const Vec3& position)
     { return std::abs(Distance(position, search.m_anchor) - search.m_anchorRadius); };
     if (search.m_hasAnchor && search.m_aroundAnchor)
-        return { point.m_handle, getRingDistance(point.m_position), point.m_facing.Dot(facing) > Opposite };
+    {
+        const bool wouldWait = !facing.IsZero() && NPCCombat::IsPlayerStandingAt(point.m_position);
+        return { point.m_handle, getRingDistance(point.m_position) + (wouldWait ? Detour : 0),
+                 point.m_facing.Dot(facing) > Opposite };
+    }
     const float detour = soldier.HasTarget() && !FacesThreat(point, soldier.m_sensed.m_position) ? Detour : 0;
     return { point.m_handle, Distance(point.m_position, soldier.GetPosition()) + detour,
              search.m_hasAnchor &&
@@ -331,6 +335,12 @@ bool NPCCombat::FindBestCoverPoint(Soldier& soldier, GDBHandle* out, float radiu
             return true;
         }
     return false;
+}
+
+bool NPCCombat::IsPlayerStandingAt(const Vec3& place)
+{
+    const Player* const player = PlayerMgr::GetCurrentPlayer();
+    return player && !player->IsInCover() && Distance(player->GetPosition(), place) < 1;
 }
 
 bool NPCCombat::IsInAttackRange(const Soldier& soldier, const GDBHandle& cover)
