@@ -364,6 +364,19 @@ TEST_F(SiegeScene, WhoCastsOnlyTheFirstSpellAtTheCratesIsToldOfFire)
     EXPECT_TRUE(WalkTo(0, Corridor + 3));
 }
 
+TEST_F(SiegeScene, WhoComesToTheCratesLateIsToldOfFireToo)
+{
+    Enter();
+    Run(1);
+    SkipTo({ Storeroom + 4 });
+    Run(30);
+    SkipTo({ Storeroom + 9 });
+    EXPECT_NE(GetTip().find("Fire"), std::string::npos) << GetTip();
+    const std::string fire = GetTip();
+    EXPECT_TRUE(
+        RunUntil([&] { return GetTip() != fire && GetTip().find("brazier") != std::string::npos; }, 30));
+}
+
 TEST_F(SiegeScene, WhoLooksAheadInTheStoreroomAimsAtTheCrates)
 {
     Enter();

@@ -23,6 +23,7 @@ void TeachCasting(LevelData& level)
         .Spawn(WayOut)
         .Line("WaitForTime", 4.0f)
         .Spawn("Help:TIP_SPELLS")
+        .Line("WaitForRegionActive", "Help:TIP_SPELLS") // he may stay far from the crates for long
         .Line("WaitForTime", 20.0f)
         .Spawn("Help:TIP_BRAZIER");
 }
