@@ -129,7 +129,7 @@ void Castle::AddCorridor()
     AddPlace("LOC_COVER_HL_Tobbin_2", room.At(4.4f, 21), 180);
     AddPlace("LOC_COVER_HR_Velmira_2", room.At(-4.4f, 21), 180);
     // They keep to that cover until a soldier has come past the hero's wall, and leave it also for one behind
-    // them. Were it longer, they would run among the soldiers.
+    // them. Did it reach beyond that wall, they would run among the soldiers.
     AddZone("M10A_REG_A_EnemyProximityTest_1", room.Between(-room.m_near, 27));
     // The hero is held for so long.
     AddWave("M10A_SPAWN_A_1", 5.5f, 2,
